@@ -136,6 +136,32 @@ test('an allergy on a scanned paper is told to whoever prescribed a medicine aga
   expect(told.map(each => each.recipientUserId)).toContain('prescriber');
 });
 
+test('an allergy in a summary from overseas is told to whoever prescribed a medicine against it', async () => {
+  const { facilityId, token } = doctor;
+  const patient = { firstName: 'Ada', lastName: 'Low', fullName: 'Ada Low', dateOfBirth: '1990-05-12' };
+  await world.put('ehr', 'patients', [{ ...patient, _id: 'ada', facilityId }]);
+  const order = { kind: 'medication', patientId: 'ada', facilityId, doctorId: 'prescriber' };
+  await world.put('ehr', 'orders', [
+    { ...order, _id: 'o1', medicationName: 'Amoxicillin', status: 'active' },
+  ]);
+  const entry = [
+    { resourceType: 'Patient', name: [{ text: 'Ada Low' }], birthDate: '1990-05-12' },
+    { resourceType: 'AllergyIntolerance', code: { text: 'Penicillin' } },
+    { resourceType: 'Condition', code: { text: 'Asthma' } },
+  ].map(resource => ({ resource }));
+  await world.put('ehr', 'overseas-summaries', [{ _id: 'd', patientId: 'ada', bundle: { entry } }]);
+  const response = await fetch(`${world.settings.apiBaseUrl}/patients/ada/overseas-summaries/d/add`, {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json', Authorization: `Bearer ${token}` },
+    body: JSON.stringify({ items: ['allergies-0', 'problems-0'] }),
+  });
+  expect(await response.json()).toMatchObject({ data: { added: ['allergies-0', 'problems-0'] } });
+  // Lists read the illnesses in the patient's own record.
+  expect(await world.records('ehr', 'patients')).toMatchObject([{ chronicConditions: 'Asthma' }]);
+  const told = await world.records<Held>('ehr', 'notifications');
+  expect(told.map(each => each.recipientUserId)).toContain('prescriber');
+});
+
 test('an allergy to a running medicine reaches whoever is on call while the doctors are at home', async () => {
   const { facilityId } = doctor;
   const onCall = (await world.records<Held>('ehr', 'staff')).find(each => each.userId === doctor.user.id)!;

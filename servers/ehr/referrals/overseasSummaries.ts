@@ -4,6 +4,8 @@ import { refuse } from '#servers/kit/answers';
 import { type Call, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
 import type { Patient } from '#servers/sample/patients';
+import { followAllergies } from '#servers/shared/allergyNews';
+import { followIllnesses } from '#servers/shared/illnesses';
 import { storeFile } from '#servers/shared/storage';
 import { linkToPlan } from '#servers/shared/vaccines';
 
@@ -255,6 +257,7 @@ function add(call: OfDocument) {
   const chosen = Array.isArray(items) ? items.map(String) : [];
   const added: string[] = [];
   const skipped: string[] = [];
+  const tellNews = followAllergies(call, patientId);
   for (const section of Object.keys(SECTIONS) as Section[]) {
     const [table, name] = KEPT[section];
     const isVaccine = section === 'immunizations';
@@ -290,6 +293,8 @@ function add(call: OfDocument) {
       added.push(item.key);
     }
   }
+  followIllnesses(call, patientId);
+  tellNews();
   return { added, skipped };
 }
 
