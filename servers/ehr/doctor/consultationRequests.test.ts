@@ -93,9 +93,10 @@ test('requests to a confidential clinic are read by those who ask and answer alo
   };
   expect(await read('doctor')).toContain(_id);
   expect(await read('frontdesk')).toEqual([]);
-  expect(await ask('frontdesk', 'GET', `/consultation-requests/${String(_id)}`)).toMatchObject({
-    status: 404,
-  });
+  const one = `/consultation-requests/${String(_id)}`;
+  expect(await ask('frontdesk', 'GET', one)).toMatchObject({ status: 404 });
+  // Devices keep nothing of what is typed about it.
+  expect((await ask('doctor', 'GET', one)).data).toMatchObject({ confidential: true });
 });
 
 test('doctors cover for whoever asked, and only the department says that it is done', async () => {

@@ -63,6 +63,9 @@ const titled = ({ urgency }: Row) =>
       ? 'Urgent consultation'
       : 'Consultation';
 
+const isConfidential = (call: Call, { departmentId }: Row): boolean =>
+  call.table<StoredDepartment>('departments').get(departmentId)?.confidential === true;
+
 /** Those who run the department hear of a request, of an urgent one its doctors too; where nobody is there, the administrators. */
 function tellDepartment(call: Call, request: Row): void {
   const departmentId = String(request.departmentId);
@@ -206,9 +209,10 @@ function respond(call: Call<'id'>): Row {
   return request;
 }
 
-const withName = (row: Row, call: Call): Fields => ({
+const shown = (row: Row, call: Call): Fields => ({
   ...row,
   patientName: nameOf(call, row),
+  ...(isConfidential(call, row) && { confidential: true }),
 });
 
 /** One department asks another for its opinion; the lists of one patient stand with what was ordered for them. */
@@ -223,7 +227,7 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
       requests(call)
         .by('departmentId', call.params.departmentId)
         .filter(row => mayRead(call, row))
-        .map(row => withName(row, call)),
+        .map(row => shown(row, call)),
     ),
   );
   ehr.get('/consultation-requests', call => {
@@ -233,7 +237,7 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
       {},
       row => (!row.facilityId || row.facilityId === call.facilityId) && mayRead(call, row),
     );
-    return paged(rows, call.query, { show: row => withName(row, call) });
+    return paged(rows, call.query, { show: row => shown(row, call) });
   });
   ehr.post('/consultation-requests', call => {
     const made = requests(call).add(create(call));
@@ -244,9 +248,8 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
     only: ['read'],
     // Whoever treats a patient reads what was asked for them, but not of a confidential department.
     show: (row, call) => {
-      const department = call.table<StoredDepartment>('departments').get(row.departmentId);
-      if (department?.confidential && !mayRead(call, row)) refuse(404, 'Consultation request not found');
-      return withName(row, call);
+      if (isConfidential(call, row) && !mayRead(call, row)) refuse(404, 'Consultation request not found');
+      return shown(row, call);
     },
   });
   ehr.patch('/consultation-requests/:id/respond', respond);

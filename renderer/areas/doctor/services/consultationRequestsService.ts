@@ -16,6 +16,8 @@ export interface ConsultationRequest extends Fields {
   departmentId?: string;
   departmentName?: string;
   department?: { specialtyCode?: string };
+  /** The department keeps its patients to itself. */
+  confidential?: boolean;
   provisionalDiagnosis?: string;
   /** Codes of `CONSULTATION_OBJECTIVES`, in the order in which they were ticked. */
   objectOfConsultation?: string[];

@@ -102,7 +102,9 @@ export function ConsultationReviewDialog({
       onClose();
     },
   });
-  useKeptDraft(`consultation answer ${id}`, draft, ['decision', 'notes', 'reason']);
+  // What a confidential clinic answers leaves nothing on this device.
+  const kept = consultation.confidential ? [] : (['decision', 'notes', 'reason'] as const);
+  useKeptDraft(`consultation answer ${id}`, draft, kept);
   const { decision } = draft.values;
   const forms = formsIn(draft.values);
   const setForm = (formCode: string, changes: Partial<FormRow>) =>
