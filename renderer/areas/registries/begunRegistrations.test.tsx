@@ -69,3 +69,14 @@ test('whoever was entering the second twin goes on with the second', async () =>
   await render(<VeltoProvider>{birth(mother)}</VeltoProvider>);
   await expect.element(button('Register baby 2')).toBeVisible();
 });
+
+test.each([
+  ['birth', birth],
+  ['death', death],
+])('the time of a %s tells whose clock counts where this computer has another one', async (_, dialog) => {
+  const { world, facilityId } = await startWork('admin');
+  await world.put('ehr', 'roster-settings', [{ _id: facilityId, timezone: 'Pacific/Marquesas' }]);
+  const [patient] = await women(world);
+  await render(<VeltoProvider>{dialog(patient)}</VeltoProvider>);
+  await expect.element(page.getByText(/^By this computer's clock/)).toBeVisible();
+});

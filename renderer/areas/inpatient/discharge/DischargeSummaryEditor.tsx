@@ -6,6 +6,7 @@ import {
   type MedicationOrder,
   medicationOrdersService,
 } from '#areas/pharmacy/services/medicationOrdersService';
+import { useRosterZone } from '#areas/staff/services/useRosterClock';
 import { usePermissions } from '#core/access/accessHooks';
 import { paddedMoment } from '#core/display/facilityTime';
 import { getUserDisplayName } from '#core/display/names';
@@ -156,6 +157,7 @@ function Editor({
   checkAgain,
 }: EditorProps) {
   const place = `discharge summary ${admissionId}`;
+  const zone = useRosterZone();
   const [report, setReport] = useState(() => {
     const before = keptTyping<DischargeSummaryReport>(place);
     return before ? { ...loaded.report, ...before } : loaded.report;
@@ -302,7 +304,7 @@ function Editor({
       }
       sub={
         published &&
-        `Published ${paddedMoment(published.publishedAt)} by ${published.publishedByName || 'unknown'}`
+        `Published ${paddedMoment(published.publishedAt, zone)} by ${published.publishedByName || 'unknown'}`
       }
       size={860}
       onClose={onClose}

@@ -17,6 +17,8 @@ import { usePatientAllergies } from '#areas/patients/services/usePatientAllergie
 import { DiagnosisCombobox } from '#areas/patients/shared/DiagnosisCombobox';
 import type { DiagnosisOption } from '#areas/patients/shared/diagnosis/diagnosisOption';
 import { useWholePatient } from '#areas/patients/shared/useWholePatient';
+import { useRosterZone } from '#areas/staff/services/useRosterClock';
+import { otherClockNote } from '#core/display/facilityTime';
 import { asText, type Fields, idOf } from '#core/kit/answers';
 import { formatDateTime, formatDay } from '#core/kit/dates';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -112,6 +114,7 @@ function Registration({ rights, staff, deceased, onRegistered, onClose }: Regist
   const prompt = usePrompt();
   const [diagnosis, setDiagnosis] = useState<DiagnosisOption | null>(null);
   const name = patientName(patient);
+  const clockNote = otherClockNote(useRosterZone()) || undefined;
 
   const ward = where.data?.stay?.ward;
   // "Facility" on the certificate of somebody who was found dead at home would stay there for good.
@@ -178,6 +181,8 @@ function Registration({ rights, staff, deceased, onRegistered, onClose }: Regist
             label="Time of death"
             withAsterisk={!values.isTimeUnknown}
             disabled={values.isTimeUnknown}
+            description={clockNote}
+            inputWrapperOrder={['label', 'input', 'description', 'error']}
             {...field('timeOfDeath')}
           />
           <Checkbox label="The time is not known" mt={30} {...draft.tick('isTimeUnknown')} />
