@@ -168,6 +168,8 @@ test('a newborn beside its mother that is in danger stands among the critical of
     const criticalFindings = expect.arrayContaining(['SpO₂ 70 %']);
     expect(data.find(({ _id }) => _id === 'baby')).toMatchObject({ criticalFindings });
   }
+  const { data } = await apiClient.get<{ data: Fields[] }>('/patients/census', { type: 'CRITICAL' });
+  expect(data.map(({ _id }) => _id)).toContain('baby');
 });
 
 test('whoever waits in the emergency department is not told to be out of the hospital', async () => {

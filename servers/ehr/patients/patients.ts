@@ -433,7 +433,7 @@ function orByCard<Found extends Row>(call: Call, found: readonly Found[], among:
 /** Short lists show the first few of many: those who have minutes left. */
 function nearestFirst(call: Call, rows: readonly (Patient & Row)[]): (Patient & Row)[] {
   const nearness = new Map(
-    rows.map(row => [row._id, presentEncounter(call, row._id) ? nearnessOf(call, row) : 1]),
+    rows.map(row => [row._id, stayWithCare(call, row._id) ? nearnessOf(call, row) : 1]),
   );
   return [...rows].sort((a, b) => nearness.get(a._id)! - nearness.get(b._id)!);
 }
