@@ -5,12 +5,14 @@ import { readableUnits } from '#core/display/measures';
 import { withDoctorTitle } from '#core/display/names';
 import { serverNow } from '#core/http/serverTime';
 import { ActionError } from '#ui/data/ActionError';
+import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { usePrompt } from '#ui/dialogs/usePrompt';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import type { SampleRow } from '../collection/sampleRules';
+import { labPatientsService } from '../services/labPatientsService';
 import { labRequestsService } from '../services/labRequestsService';
 import { VALUE_FLAGS } from './FlagMark';
 import { flagColumn, rangeColumn, testColumn } from './resultColumns';
@@ -76,6 +78,13 @@ export function CriticalNotificationDialog({ sample, saved, onDone }: CriticalNo
   const noted = useRef(new Set<string>());
   const clinician = clinicianOf(sample, notices);
   const phone = notices[0]?.hearerPhone;
+  const { patientId } = sample.whose;
+  // Whoever came by themselves has no doctor who would ring them.
+  const alone = useLoaded({
+    choice: [patientId],
+    when: !clinician && patientId !== '',
+    load: signal => labPatientsService.getById(patientId, signal),
+  }).data?.phoneNumber;
   const draft = useDraft({
     first: { notifiedTo: clinician, method: 'phone', readBackBy: '', notes: '' },
     check: ({ notifiedTo }) => ({ notifiedTo: notifiedTo.trim() ? undefined : 'Say whom you told' }),
@@ -151,7 +160,9 @@ export function CriticalNotificationDialog({ sample, saved, onDone }: CriticalNo
             withAsterisk
             data-autofocus
             placeholder="e.g. Dr. testdoc / Ward 3"
-            description={phone && `${clinician}: ${phone}`}
+            description={
+              phone ? `${clinician}: ${phone}` : alone && `No doctor is known. Call the patient: ${alone}`
+            }
             descriptionProps={{ fz: 'sm', c: 'gray.8' }}
             {...draft.field('notifiedTo')}
           />

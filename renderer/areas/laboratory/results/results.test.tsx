@@ -94,6 +94,32 @@ test('one Enter too many after a critical value was saved tells nobody of it', a
   await expect.element(page.getByText('Nobody has been told yet')).toBeVisible();
 });
 
+test('of a walk-in without a doctor the laboratory reads whom to call about a critical value', async () => {
+  const asked = (await world.records('lis', 'requests')).filter(
+    ({ status, tests }) => status === 'sample_collected' && JSON.stringify(tests).includes('"K"'),
+  );
+  const ana = { _id: 'ana', firstName: 'Ana', lastName: 'Vagi', phoneNumber: '7133 4499' };
+  await world.put('lis', 'patients', [ana]);
+  const alone = { patientId: 'ana', requestingFacilityId: '', doctorId: '', requestedById: '' };
+  await world.put(
+    'lis',
+    'requests',
+    asked.map(({ _id }) => ({ ...alone, _id: String(_id), requestingClinicianName: '' })),
+  );
+  await open();
+  const row = page.getByRole('row').filter({ hasText: 'Potassium' }).filter({ hasText: 'Ana Vagi' });
+  await row
+    .getByRole('button', { name: /^Enter Results/ })
+    .first()
+    .click();
+  const values = page.getByRole('dialog').getByRole('table').getByRole('textbox');
+  await expect.element(values.first()).toHaveFocus();
+  for (const value of values.all()) await value.fill('0.1');
+  await page.getByRole('button', { name: 'Save Results' }).click();
+  await page.getByRole('button', { name: 'It was measured so' }).click();
+  await expect.element(page.getByText('Call the patient: 7133 4499')).toBeVisible();
+});
+
 test('whoever goes back from the question about germs in blood has alarmed nobody', async () => {
   const [wanted] = (await world.records('lis', 'requests')).filter(
     ({ status, tests }) => status === 'approved' && JSON.stringify(tests).includes('"BC"'),
