@@ -1,6 +1,9 @@
+import { useState } from 'react';
 import { keptItem } from '#core/cache/keptItem';
+import { wallTimeOf } from '#core/display/facilityTime';
 import { isRefusal } from '#core/http/ApiError';
 import { getApiFacilityId } from '#core/http/request';
+import { serverNow } from '#core/http/serverTime';
 import { asText, inside } from '#core/kit/answers';
 import { useFacilityClock } from '#ui/data/useFacilityClock';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -73,4 +76,27 @@ export function useRosterClock(): { now: Date; morning: string } {
   const { zone, morning } = useHospitalClock();
   const { day, time } = useFacilityClock(zone);
   return { now: new Date(`${day}T${time}:00`), morning };
+}
+
+interface Days {
+  startDate: string;
+  endDate: string;
+}
+
+/** Its days stand at today until somebody has typed others. */
+export type TypedDays<Form extends Days> = Omit<Form, keyof Days> & Partial<Days>;
+
+/**
+ * For a form that begins with today, by the hospital's clock: that may be known only after the form has opened. Past midnight the
+ * form goes on to mean the day on which it was opened.
+ */
+export function useFormDays() {
+  const zone = useRosterZone();
+  const [openedAt] = useState(serverNow);
+  const first = wallTimeOf(openedAt, zone)?.day ?? '';
+  return {
+    today: useFacilityClock(zone).day,
+    whole: <Form extends Days>({ startDate = first, endDate = first, ...form }: TypedDays<Form>) =>
+      ({ ...form, startDate, endDate }) as unknown as Form,
+  };
 }

@@ -1,7 +1,6 @@
 import { Alert, Select, Text, Textarea } from '@mantine/core';
 import { getUserDisplayName } from '#core/display/names';
 import { asText, idOf } from '#core/kit/answers';
-import { today } from '#core/kit/dates';
 import { useLoaded } from '#ui/data/useLoaded';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
@@ -11,6 +10,7 @@ import { type FoundStaff, StaffSearch } from '#ui/inputs/StaffSearch';
 import { leaveRecorded } from '../services/leaveRequest';
 import { rosterService } from '../services/rosterService';
 import { staffService } from '../services/staffService';
+import { type TypedDays, useFormDays } from '../services/useRosterClock';
 import { COVER_IMPACT_LABELS, LEAVE_TYPE_OPTIONS } from '../vocabulary';
 import { isLeaveMeant } from './isLeaveMeant';
 
@@ -57,6 +57,14 @@ const FOR_ONE: typeof FOR_ANYBODY = {
   noDates: 'Choose the start and end dates.',
 };
 
+interface Leave {
+  person: FoundStaff | null;
+  type: string;
+  startDate: string;
+  endDate: string;
+  notes: string;
+}
+
 interface RecordLeaveDialogProps {
   /** Whose leave it is, by their staff record; without it the dialog asks. */
   of?: { _id: string; name: string };
@@ -68,24 +76,30 @@ interface RecordLeaveDialogProps {
 export function RecordLeaveDialog({ of, onClose, onSaved }: RecordLeaveDialogProps) {
   const words = of ? FOR_ONE : FOR_ANYBODY;
   const prompt = usePrompt();
+  const { whole } = useFormDays();
+  const first: TypedDays<Leave> = {
+    person: null,
+    type: LEAVE_TYPE_OPTIONS[0].label,
+    // With a person already chosen, one press would free their shifts of today.
+    startDate: of ? '' : undefined,
+    endDate: of ? '' : undefined,
+    notes: '',
+  };
   const draft = useDraft({
-    first: {
-      person: null as FoundStaff | null,
-      type: LEAVE_TYPE_OPTIONS[0].label as string,
-      // With a person already chosen, one press would free their shifts of today.
-      startDate: of ? '' : today(),
-      endDate: of ? '' : today(),
-      notes: '',
+    first,
+    check(form) {
+      const { person, startDate, endDate } = whole(form);
+      return {
+        ...(!of && !person && { person: 'Choose the staff member this leave is for.' }),
+        ...(!startDate && { startDate: words.noDates }),
+        ...(!endDate && { endDate: words.noDates }),
+        ...(startDate &&
+          endDate &&
+          endDate < startDate && { endDate: 'End date cannot be before the start date.' }),
+      };
     },
-    check: ({ person, startDate, endDate }) => ({
-      ...(!of && !person && { person: 'Choose the staff member this leave is for.' }),
-      ...(!startDate && { startDate: words.noDates }),
-      ...(!endDate && { endDate: words.noDates }),
-      ...(startDate &&
-        endDate &&
-        endDate < startDate && { endDate: 'End date cannot be before the start date.' }),
-    }),
-    save: async ({ person, type, startDate, endDate, notes }) => {
+    save: async form => {
+      const { person, type, startDate, endDate, notes } = whole(form);
       const { staffId, name } = whose(person);
       const reason = notes.trim() ? `${type} — ${notes.trim()}` : type;
       const leaveType = LEAVE_TYPE_OPTIONS.find(({ label }) => label === type)?.code ?? 'other';
@@ -106,7 +120,7 @@ export function RecordLeaveDialog({ of, onClose, onSaved }: RecordLeaveDialogPro
     staffId: of?._id ?? (idOf(person?.userId) || idOf(person)),
     name: of?.name ?? getUserDisplayName(person, 'Staff Member'),
   });
-  const { person, startDate, endDate } = draft.values;
+  const { person, startDate, endDate } = whole(draft.values);
   const { staffId, name } = whose(person);
   return (
     <FormDialog
@@ -148,12 +162,21 @@ export function RecordLeaveDialog({ of, onClose, onSaved }: RecordLeaveDialogPro
         max=""
         mb="sm"
         {...draft.field('startDate')}
+        value={startDate}
         onChange={event => {
           const { value } = event.target;
-          draft.change({ startDate: value, ...(endDate < value && { endDate: value }) });
+          draft.change({ startDate: value, endDate: endDate < value ? value : endDate });
         }}
       />
-      <DateInput label={words.end} withAsterisk min={startDate} max="" mb="sm" {...draft.field('endDate')} />
+      <DateInput
+        label={words.end}
+        withAsterisk
+        min={startDate}
+        max=""
+        mb="sm"
+        {...draft.field('endDate')}
+        value={endDate}
+      />
       {staffId && startDate && endDate >= startDate && (
         <CoverBox staffId={staffId} startDate={startDate} endDate={endDate} />
       )}

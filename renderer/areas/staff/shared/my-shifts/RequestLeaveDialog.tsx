@@ -1,7 +1,6 @@
 import { Alert, Group, Select, Text, Textarea } from '@mantine/core';
 import { useEffect, useRef } from 'react';
 import { counted } from '#core/display/counts';
-import { today } from '#core/kit/dates';
 import { READING_TIME } from '#ui/data/tellDone';
 import { useLoaded } from '#ui/data/useLoaded';
 import { FormDialog } from '#ui/dialogs/FormDialog';
@@ -10,6 +9,7 @@ import { Toast } from '#ui/feedback/Toast';
 import { DateInput } from '#ui/inputs/DateInput';
 import { type LeaveCheckResult, type LeaveType, rosterService } from '../../services/rosterService';
 import { staffService } from '../../services/staffService';
+import { type TypedDays, useFormDays } from '../../services/useRosterClock';
 import { shortRange } from './absenceRules';
 import {
   checkLeaveForm,
@@ -52,13 +52,14 @@ async function send(form: LeaveForm, types: RequestLeaveDialogProps['types']): P
 /** A nurse asks for leave, or says that she is ill. */
 export function RequestLeaveDialog({ types, onDone, onClose }: RequestLeaveDialogProps) {
   const refused = useRef(false);
-  const draft = useDraft<LeaveForm, string>({
-    first: { code: types[0]?.code ?? 'annual', startDate: today(), endDate: today(), reason: '' },
+  const { today, whole } = useFormDays();
+  const draft = useDraft<TypedDays<LeaveForm>, string>({
+    first: { code: types[0]?.code ?? 'annual', startDate: undefined, endDate: undefined, reason: '' },
     check: form => ({
       ...(refused.current && { startDate: 'This cannot be requested: see below.' }),
-      ...checkLeaveForm(form, today()),
+      ...checkLeaveForm(whole(form), today),
     }),
-    save: form => send(form, types),
+    save: form => send(whole(form), types),
     done: false,
     reload: { reload: onDone },
     onDone: (said, waits) => {
@@ -67,9 +68,9 @@ export function RequestLeaveDialog({ types, onDone, onClose }: RequestLeaveDialo
       onClose();
     },
   });
-  const { values } = draft;
+  const values = whole(draft.values);
   const { code, startDate, endDate } = values;
-  const problems = checkLeaveForm(values, today());
+  const problems = checkLeaveForm(values, today);
   const isPossible = Object.keys(problems).length === 0;
   // The server decides in the end: a check that fails keeps nobody from asking.
   const check = useLoaded({
@@ -88,19 +89,19 @@ export function RequestLeaveDialog({ types, onDone, onClose }: RequestLeaveDialo
         mb="md"
         data={types.map(type => ({ value: type.code, label: type.name }))}
         value={code}
-        onChange={next => next && draft.change(withType(values, next, today()))}
+        onChange={next => next && draft.change(withType(values, next, today))}
       />
       <Group grow align="flex-start" mb="md">
         <DateInput
           label="From"
           required
-          min={earliestStart(code, today())}
+          min={earliestStart(code, today)}
           max=""
           value={startDate}
           error={draft.field('startDate').error}
           onChange={event => draft.change(withStart(values, event.target.value))}
         />
-        <DateInput label="To" required min={startDate} max="" {...draft.field('endDate')} />
+        <DateInput label="To" required min={startDate} max="" {...draft.field('endDate')} value={endDate} />
       </Group>
       <Textarea label="Reason (optional)" rows={2} maxLength={500} mb="md" {...draft.field('reason')} />
       {startDate && problems.startDate && (

@@ -1,11 +1,12 @@
 import { Group, Select, Text, Textarea } from '@mantine/core';
-import { addDays, today } from '#core/kit/dates';
+import { addDays } from '#core/kit/dates';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { DateInput } from '#ui/inputs/DateInput';
 import { rosterService } from '../../services/rosterService';
+import { type TypedDays, useFormDays } from '../../services/useRosterClock';
 import { UNAVAILABILITY_REASONS } from '../../vocabularyOfRosters';
-import { absenceOutcome, checkAbsence } from './absenceRules';
+import { type Absence, absenceOutcome, checkAbsence } from './absenceRules';
 import { withReasons } from './rosterRefusals';
 
 interface UnavailableDialogProps {
@@ -15,21 +16,26 @@ interface UnavailableDialogProps {
 
 /** Somebody cannot come for one or more whole days. */
 export function UnavailableDialog({ reload, onClose }: UnavailableDialogProps) {
+  const { today, whole } = useFormDays();
+  const first: TypedDays<Absence> = { type: '', startDate: undefined, endDate: undefined, note: '' };
   const draft = useDraft({
-    first: { type: '', startDate: today(), endDate: today(), note: '' },
-    check: form => checkAbsence(form, today()),
-    save: ({ note, ...days }) =>
-      withReasons(() =>
+    first,
+    check: form => checkAbsence(whole(form), today),
+    save(form) {
+      const { note, ...days } = whole(form);
+      return withReasons(() =>
         rosterService.reportOwnUnavailability({
           ...days,
           wholeDay: true,
           ...(note.trim() && { reason: note.trim() }),
         }),
-      ),
+      );
+    },
     done: ({ slotsVacated }) => absenceOutcome(slotsVacated),
     reload: { reload },
     onDone: onClose,
   });
+  const { startDate, endDate } = whole(draft.values);
   return (
     <FormDialog
       title="Report unavailable"
@@ -55,16 +61,16 @@ export function UnavailableDialog({ reload, onClose }: UnavailableDialogProps) {
         <DateInput
           label="From"
           required
-          min={addDays(today(), -1)}
+          min={addDays(today, -1)}
           max=""
-          value={draft.values.startDate}
+          value={startDate}
           error={draft.field('startDate').error}
           onChange={event => {
-            const startDate = event.target.value;
-            draft.change({ startDate, ...(draft.values.endDate < startDate && { endDate: startDate }) });
+            const { value } = event.target;
+            draft.change({ startDate: value, endDate: endDate < value ? value : endDate });
           }}
         />
-        <DateInput label="To" required max="" {...draft.field('endDate')} />
+        <DateInput label="To" required max="" {...draft.field('endDate')} value={endDate} />
       </Group>
       <Textarea label="Note for your managers" rows={2} maxLength={300} {...draft.field('note')} />
     </FormDialog>

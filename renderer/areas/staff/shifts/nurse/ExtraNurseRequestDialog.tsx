@@ -1,5 +1,5 @@
 import { Group, Input, SegmentedControl, Select, Text, Textarea } from '@mantine/core';
-import { today } from '#core/kit/dates';
+import { toIsoDay } from '#core/kit/dates';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { DateInput } from '#ui/inputs/DateInput';
@@ -20,7 +20,7 @@ export function ExtraNurseRequestDialog(props: ExtraNurseRequestDialogProps) {
   const { unitId, shiftDefs, now, reload, onClose } = props;
   const draft = useDraft({
     first: {
-      shiftDate: today(),
+      shiftDate: toIsoDay(now),
       shiftDefinitionId: firstToCome(shiftDefs, now.toTimeString().slice(0, 5))?._id ?? '',
       extraCount: '1',
       reason: '',
