@@ -37,7 +37,7 @@ function tellUnit(call: Call, stay: Stay, { admissionReason = 'other' }: NicuSta
   const cot = bedNumber && !isElsewhere ? `cot ${bedNumber}` : 'no cot yet';
   const place = isElsewhere && `now in ${ward}, Bed ${bedNumber}`;
   const ofUnit = isElsewhere ? units.flatMap(unit => nursesOfWard(call, unit)) : [];
-  for (const hearer of ofUnit.length > 0 ? ofUnit : nursesOrCarers(call, patientId))
+  for (const hearer of new Set(ofUnit.length > 0 ? ofUnit : nursesOrCarers(call, patientId)))
     if (hearer !== call.user._id)
       notify(call, hearer, {
         title: 'A baby comes into the newborn unit',
@@ -52,9 +52,9 @@ function tellUnit(call: Call, stay: Stay, { admissionReason = 'other' }: NicuSta
 export function takeIntoUnit(call: Call, stay: Stay, { bedId, ...details }: Fields): NicuStay & Row {
   const { patientId, facilityId } = stay;
   const wasThere = presentNicuStay(call, patientId) !== undefined;
-  const [unit] = newbornWards(call);
-  const isWaiting = !bedId && !stay.bedId && unit !== undefined;
-  const placed = bedId ? takeBed(call, stay, bedId) : isWaiting ? leaveUnit(call, stay, unit._id) : stay;
+  const units = newbornWards(call).map(({ _id }) => _id);
+  const isNowhere = !stay.bedId && units.length > 0 && !units.includes(String(stay.wardId));
+  const placed = bedId ? takeBed(call, stay, bedId) : isNowhere ? leaveUnit(call, stay, units[0]) : stay;
   // Whoever was given a cot is there already: this adds what is known of them.
   const present = presentNicuStay(call, patientId);
   const stays = call.table<NicuStay>('nicu-admissions');

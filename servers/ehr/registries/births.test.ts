@@ -297,10 +297,12 @@ test('the newborn unit hears of a baby that still lies in the bed of another war
   await world.put('ehr', 'wards', [
     { _id: 'w1', type: 'nicu', name: 'Newborn unit', facilityId },
     { _id: 'w2', type: 'general', name: 'Paediatrics', facilityId },
+    { _id: 'w3', type: 'nicu', name: 'Special care', facilityId },
   ]);
   const cover = { ...getCurrentShift(), facilityId };
   await world.put('ehr', 'nurse-ward-assignments', [
-    { ...cover, nurseId: user.id, wardId: 'w1', bedIds: [] },
+    // At night one nurse has both units.
+    ...['w1', 'w3'].map(wardId => ({ ...cover, nurseId: user.id, wardId, bedIds: [] })),
     { ...cover, nurseId: 'of paediatrics', wardId: 'w2', bedIds: ['p'] },
   ]);
   const { data: birth } = await post('/registry/births', twin(1));
