@@ -6,6 +6,7 @@ import { raise } from '#core/events/windowEvents';
 import { ApiError } from '#core/http/ApiError';
 import { addDays, formatDateTime, today } from '#core/kit/dates';
 import { noteQueuedWrite } from '#core/offline/queuedWrites';
+import { ActionError } from '../data/ActionError';
 import { RecordFall } from '../examples/Form.example';
 import { DateInput } from '../inputs/DateInput';
 import { VeltoProvider } from '../theme/VeltoProvider';
@@ -130,6 +131,31 @@ test('what is wrong comes into view, also where it is no field that could take t
   await box('Notes').click();
   await button('Record').click();
   await expect.element(page.getByText('Nothing was entered')).toBeInViewport();
+});
+
+test('at the foot of a long form one reads why it is not sent, also where no field is marked', async () => {
+  function Examination() {
+    const draft = useDraft({
+      first: { notes: '' },
+      check: () => ({ notes: 'Nothing was entered' }),
+      wrong: 'Enter what was found.',
+      save: async () => {},
+    });
+    return (
+      <form onSubmit={draft.submit} noValidate>
+        <ActionError of={draft} />
+        <div style={{ height: 3000 }} />
+        <button type="submit">Save</button>
+      </form>
+    );
+  }
+  await render(
+    <VeltoProvider>
+      <Examination />
+    </VeltoProvider>,
+  );
+  await button('Save').click();
+  await expect.element(page.getByText('Enter what was found.')).toBeInViewport();
 });
 
 test('what is typed while a save runs is not taken for saved', async () => {

@@ -41,7 +41,10 @@ function showFirst(boxes: HTMLElement[]): void {
   // A search or a list of lines is no box of the form: what marks it is drawn by then.
   const sent = document.activeElement?.closest('form');
   requestAnimationFrame(() => {
-    const mark = sent?.querySelector<HTMLElement>('[aria-invalid="true"], [data-problem]');
+    const mark =
+      sent?.querySelector<HTMLElement>('[aria-invalid="true"], [data-problem]') ??
+      // Nothing was entered at all: that stands only above the fields, far from the button of a long form.
+      sent?.querySelector<HTMLElement>('.ui-in-sight[role="alert"]');
     mark?.focus();
     if (mark !== document.activeElement) mark?.scrollIntoView({ block: 'nearest' });
   });
