@@ -85,6 +85,8 @@ export function admit(call: Call, fields: Fields, visit?: Stay): Stay {
     reasonForVisit: asText(fields.chiefComplaint) ?? (visit ? toldAtArrival(visit) : ''),
     diagnosis: asText(fields.provisionalDiagnosis) ?? visit?.diagnosis ?? '',
     icdCode: visit?.icdCode ?? '',
+    // Pneumonia beside dengue is as true in the ward as it was in the clinic.
+    ...(visit?.diagnoses !== undefined && { diagnoses: visit.diagnoses }),
     admissionNotes: notes,
     // The ward reads and changes these beside the bed: a need for isolation must not stay in a form.
     patientNotes: notes,

@@ -574,3 +574,20 @@ test('where no department takes an outpatient, whoever discharges them hears of 
   );
   expect(told.map(each => each.recipientUserId)).toContain(stay.doctorId);
 });
+
+test('the ward reads all that was found in the clinic, not the first diagnosis alone', async () => {
+  const { patientId, _id: visitId } = (await world.records('ehr', 'encounters')).find(
+    each => each.type === 'OPD' && each.status === 'active',
+  )!;
+  const diagnoses = [
+    { diagnosisText: 'Dengue fever', icdCode: 'A90' },
+    { diagnosisText: 'Pneumonia, unspecified', icdCode: 'J18.9' },
+  ];
+  const visit = { patientId, visitId, keepOpen: true, diagnoses };
+  await ask('POST', '/outpatient/visits/create-visit/new', visit, 'doctor');
+  const bed = (await bedsOf('Medical Ward')).find(each => each.status === 'available')!;
+  const admission = { outpatientVisitId: visitId, toBedId: bed._id };
+  expect((await ask('POST', '/inpatient/admissions/from-outpatient', admission)).status).toBe(201);
+  const { data } = await ask('GET', `/dashboard/patient/${patientId}/all-summary`, undefined, 'doctor');
+  expect(data.conditions).toEqual(['Dengue fever', 'Pneumonia, unspecified']);
+});

@@ -1,3 +1,4 @@
+import { diagnosesInWords } from '#areas/doctor/services/consultationWords';
 import { accountName } from '#servers/kit/accounts';
 import { refuse } from '#servers/kit/answers';
 import { paged } from '#servers/kit/query';
@@ -9,6 +10,7 @@ import type { Encounter } from '#servers/sample/encounters';
 import { patientNotes } from '#servers/sample/notes';
 import type { Patient } from '#servers/sample/patients';
 import { medicinesAsRead } from '#servers/shared/asRead';
+import { readsSexualHealth } from '#servers/shared/carers';
 import { icd10Of } from '#servers/shared/codeSets';
 import { followIllnesses } from '#servers/shared/illnesses';
 import { resultsOf } from '#servers/shared/laboratory';
@@ -18,6 +20,7 @@ import { medicineLine, stateOfMedicine } from '#servers/shared/medicines';
 import { allergiesOf, presentEncounter } from '#servers/shared/patientNow';
 import { latestOf, readingsOf } from '#servers/shared/readings';
 import { recordRows, visitAsRead } from '#servers/shared/recordRows';
+import { isOfSexualHealth } from '#servers/shared/referrals/scope';
 
 type OfPatient = Call<'patientId'>;
 
@@ -109,6 +112,13 @@ function summary(call: OfPatient): Fields {
   };
 }
 
+/** All that a doctor has found out in the visit or stay of now: the first of it is not the only one. */
+function foundNow(call: OfPatient): string[] {
+  const present = presentEncounter(call, call.params.patientId);
+  const found = diagnosesInWords(present && visitAsRead(call, present).diagnoses);
+  return readsSexualHealth(call) ? found : found.filter(diagnosis => !isOfSexualHealth({ diagnosis }));
+}
+
 /** The same with all that a doctor's chart begins with. */
 function wholeSummary(call: OfPatient): Fields {
   const { clinicalSummary, activeMedications } = summary(call);
@@ -122,6 +132,7 @@ function wholeSummary(call: OfPatient): Fields {
     recentVisits: staysOf(call).slice(0, 5).map(visitOf(call)),
     currentMedications: activeMedications,
     allergies: allergiesOf(call, patient),
+    conditions: foundNow(call),
     chronicConditions,
     condition,
   };
