@@ -60,6 +60,26 @@ test.each([
   },
 );
 
+const takesAmoxicillin = async () => {
+  const { facilityId } = doctor;
+  const names = { firstName: 'Ada', lastName: 'Low', fullName: 'Ada Low' };
+  await world.put('ehr', 'patients', [{ ...names, _id: 'ada', dateOfBirth: '1990-05-12', facilityId }]);
+  const order = { kind: 'medication', medicationName: 'Amoxicillin', doctorId: 'prescriber' };
+  await world.put('ehr', 'orders', [{ ...order, _id: 'o1', patientId: 'ada', status: 'active', facilityId }]);
+};
+
+const write = async (path: string, body: object, { token } = doctor) => {
+  const response = await fetch(world.settings.apiBaseUrl + path, {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json', Authorization: `Bearer ${token}` },
+    body: JSON.stringify(body),
+  });
+  return (await response.json()).data;
+};
+
+const toldToPrescriber = async () =>
+  (await world.records<Held>('ehr', 'notifications')).filter(each => each.recipientUserId === 'prescriber');
+
 test.each([
   ['a form', undefined, /Penicillin allergy/],
   // Its name may tell what a clinic keeps to itself.
@@ -67,17 +87,9 @@ test.each([
 ])(
   'an allergy that stands in %s alone is told to whoever prescribed a medicine against it',
   async (_, restrictedToDepartment, words) => {
-    const { facilityId, user, token } = doctor;
+    const { facilityId, user } = doctor;
+    await takesAmoxicillin();
     await world.put('ehr', 'accounts', [{ _id: user.id, departmentId: 'clinic' }]);
-    await world.put('ehr', 'patients', [{ _id: 'ada', firstName: 'Ada', lastName: 'Low', facilityId }]);
-    const order = {
-      kind: 'medication',
-      patientId: 'ada',
-      facilityId,
-      doctorId: 'prescriber',
-      status: 'active',
-    };
-    await world.put('ehr', 'orders', [{ ...order, _id: 'o1', medicationName: 'Amoxicillin' }]);
     const fields = [{ code: 'a', label: 'Allergies', type: 'text', section: 's' }];
     const version = {
       version: 1,
@@ -95,71 +107,38 @@ test.each([
       placements: [],
     };
     await world.put('ehr', 'custom-forms', [{ ...form, restrictedToDepartment, facilityId }]);
-    const response = await fetch(`${world.settings.apiBaseUrl}/custom-forms/fill/CF_A/entries`, {
-      method: 'POST',
-      headers: { 'Content-Type': 'application/json', Authorization: `Bearer ${token}` },
-      body: JSON.stringify({ patientId: 'ada', data: { a: 'Penicillin' } }),
-    });
-    expect(response.status).toBe(201);
-    const told = (await world.records<Held>('ehr', 'notifications')).find(
-      each => each.recipientUserId === 'prescriber',
-    );
-    expect(told).toMatchObject({
-      title: 'Allergy to a running medicine',
-      message: expect.stringMatching(words),
-    });
+    await write('/custom-forms/fill/CF_A/entries', { patientId: 'ada', data: { a: 'Penicillin' } });
+    const message = expect.stringMatching(words);
+    expect(await toldToPrescriber()).toMatchObject([{ title: 'Allergy to a running medicine', message }]);
   },
 );
 
 test('an allergy on a scanned paper is told to whoever prescribed a medicine against it', async () => {
-  const { token, facilityId } = await world.signIn('admin');
-  await world.put('ehr', 'patients', [{ _id: 'ada', firstName: 'Ada', lastName: 'Low', facilityId }]);
-  const order = {
-    kind: 'medication',
-    patientId: 'ada',
-    facilityId,
-    doctorId: 'prescriber',
-    status: 'active',
-  };
-  await world.put('ehr', 'orders', [{ ...order, _id: 'o1', medicationName: 'Amoxicillin' }]);
+  await takesAmoxicillin();
+  const admin = await world.signIn('admin');
   const fields = [{ code: 'allergen', value: 'Penicillin' }];
   const instances = [{ instanceId: '1', templateCode: 'ALLERGY', included: true, fields }];
   const review = { revision: 1, extractionStatus: 'ready', draft: { instances } };
+  const { facilityId } = admin;
   await world.put('ehr', 'document-ocr', [{ _id: 'paper', patientId: 'ada', facilityId, review }]);
-  const response = await fetch(`${world.settings.apiBaseUrl}/document-ocr/paper/review/assign`, {
-    method: 'POST',
-    headers: { 'Content-Type': 'application/json', Authorization: `Bearer ${token}` },
-    body: JSON.stringify({ confirmSamePerson: true, revision: 1 }),
-  });
-  expect(await response.json()).toMatchObject({ data: { items: [{ status: 'saved' }] } });
-  const told = await world.records<Held>('ehr', 'notifications');
-  expect(told.map(each => each.recipientUserId)).toContain('prescriber');
+  const confirmed = { confirmSamePerson: true, revision: 1 };
+  const saved = await write('/document-ocr/paper/review/assign', confirmed, admin);
+  expect(saved).toMatchObject({ items: [{ status: 'saved' }] });
+  expect(await toldToPrescriber()).toHaveLength(1);
 });
 
 test('an allergy in a summary from overseas is told to whoever prescribed a medicine against it', async () => {
-  const { facilityId, token } = doctor;
-  const patient = { firstName: 'Ada', lastName: 'Low', fullName: 'Ada Low', dateOfBirth: '1990-05-12' };
-  await world.put('ehr', 'patients', [{ ...patient, _id: 'ada', facilityId }]);
-  const order = { kind: 'medication', patientId: 'ada', facilityId, doctorId: 'prescriber' };
-  await world.put('ehr', 'orders', [
-    { ...order, _id: 'o1', medicationName: 'Amoxicillin', status: 'active' },
-  ]);
+  await takesAmoxicillin();
   const entry = [
     { resourceType: 'Patient', name: [{ text: 'Ada Low' }], birthDate: '1990-05-12' },
     { resourceType: 'AllergyIntolerance', code: { text: 'Penicillin' } },
     { resourceType: 'Condition', code: { text: 'Asthma' } },
   ].map(resource => ({ resource }));
   await world.put('ehr', 'overseas-summaries', [{ _id: 'd', patientId: 'ada', bundle: { entry } }]);
-  const response = await fetch(`${world.settings.apiBaseUrl}/patients/ada/overseas-summaries/d/add`, {
-    method: 'POST',
-    headers: { 'Content-Type': 'application/json', Authorization: `Bearer ${token}` },
-    body: JSON.stringify({ items: ['allergies-0', 'problems-0'] }),
-  });
-  expect(await response.json()).toMatchObject({ data: { added: ['allergies-0', 'problems-0'] } });
+  await write('/patients/ada/overseas-summaries/d/add', { items: ['allergies-0', 'problems-0'] });
+  expect(await toldToPrescriber()).toHaveLength(1);
   // Lists read the illnesses in the patient's own record.
   expect(await world.records('ehr', 'patients')).toMatchObject([{ chronicConditions: 'Asthma' }]);
-  const told = await world.records<Held>('ehr', 'notifications');
-  expect(told.map(each => each.recipientUserId)).toContain('prescriber');
 });
 
 test('an allergy to a running medicine reaches whoever is on call while the doctors are at home', async () => {
