@@ -13,6 +13,7 @@ import { PageHeader } from '#ui/page/PageHeader';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import { AdminDashboardShell } from '#ui/shell/AdminDashboardShell';
 import type { ScreenProps } from '#ui/shell/screen';
+import { SteadyList } from '#ui/table/SteadyList';
 import type { Bed } from '../services/bedManagementService';
 import { useBedRights } from '../shared/useBedRights';
 import { AnalyticsView } from './AnalyticsView';
@@ -286,7 +287,13 @@ function PendingTransfers({ state, transfers }: Pick<WardsViewProps, 'state' | '
         failed="The transfers could not be loaded."
         empty="No transfer waits for a decision"
       >
-        {rows => rows.map(each => <TransferCard key={each.id} brief {...transfers.cardProps(each)} />)}
+        {rows => (
+          <SteadyList as="div">
+            {rows.map(each => (
+              <TransferCard key={each.id} brief {...transfers.cardProps(each)} />
+            ))}
+          </SteadyList>
+        )}
       </Loaded>
     </PageCard>
   );

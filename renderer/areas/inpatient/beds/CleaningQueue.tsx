@@ -9,6 +9,7 @@ import { useAction } from '#ui/data/useAction';
 import { useMinute } from '#ui/data/useMinute';
 import { usePrompt } from '#ui/dialogs/usePrompt';
 import { PageCard } from '#ui/page/PageCard';
+import { SteadyList } from '#ui/table/SteadyList';
 import { type Bed, bedManagementService } from '../services/bedManagementService';
 import { cleaningPriority, minutesWaiting } from './cleaningRules';
 import { priority } from './queueWords';
@@ -64,18 +65,20 @@ export function CleaningQueue({ state, mayClean }: CleaningQueueProps) {
         failed="The cleaning queue could not be loaded."
         empty="No bed waits for cleaning"
       >
-        {beds =>
-          beds.map(bed => (
-            <CleaningItem
-              key={bed.id}
-              bed={bed}
-              now={now}
-              isRunning={clean.running?.[0].id === bed.id}
-              busy={clean.busy}
-              onComplete={mayClean ? onComplete : undefined}
-            />
-          ))
-        }
+        {beds => (
+          <SteadyList as="div">
+            {beds.map(bed => (
+              <CleaningItem
+                key={bed.id}
+                bed={bed}
+                now={now}
+                isRunning={clean.running?.[0].id === bed.id}
+                busy={clean.busy}
+                onComplete={mayClean ? onComplete : undefined}
+              />
+            ))}
+          </SteadyList>
+        )}
       </Loaded>
     </PageCard>
   );

@@ -6,6 +6,7 @@ import { useMinute } from '#ui/data/useMinute';
 import { EmptyState } from '#ui/feedback/EmptyState';
 import { PageCard } from '#ui/page/PageCard';
 import { ViewTabs } from '#ui/page/ViewTabs';
+import { SteadyList } from '#ui/table/SteadyList';
 import { TransferCard } from './TransferCard';
 import { fitsFilter, pendingFirst, type TransferFilter } from './transferRules';
 import type { BedsState } from './useBedsPage';
@@ -78,7 +79,13 @@ export function TransfersView({ state, actions, onDirectTransfer }: TransfersVie
               : transfers.filter(each => fitsFilter(each, filter));
           if (rows.length === 0)
             return <EmptyState type="departments" size="medium" {...emptyTexts(filter)} />;
-          return rows.map(each => <TransferCard key={each.id} {...actions.cardProps(each)} />);
+          return (
+            <SteadyList as="div">
+              {rows.map(each => (
+                <TransferCard key={each.id} {...actions.cardProps(each)} />
+              ))}
+            </SteadyList>
+          );
         }}
       </Loaded>
     </PageCard>
