@@ -18,9 +18,22 @@ export function Below({ of, children }: BelowProps) {
   const place = useRef<HTMLDivElement>(null);
   const wasSeen = useRef(isSeen);
   useEffect(() => {
-    // A dialog opens with its first field, which nobody could enter so far.
-    if (isSeen && !wasSeen.current) place.current?.querySelector<HTMLElement>('[data-autofocus]')?.focus();
+    const first = place.current?.querySelector<HTMLElement>('[data-autofocus]');
+    const dialog = first?.closest<HTMLElement>('[role=dialog]');
+    if (!first || !dialog || wasSeen.current) return;
     wasSeen.current = isSeen;
+    // Whoever has begun something else in it, or in a dialog above it, stays there.
+    const enter = (wanted: HTMLElement) => {
+      const active = document.activeElement;
+      if (active === dialog || !active?.closest('[role=dialog]')) wanted.focus({ preventScroll: true });
+    };
+    if (isSeen) {
+      enter(first);
+      return;
+    }
+    // A dialog opens with its first field, which nobody can enter yet: the keyboard would stay on the button behind it.
+    const wait = setTimeout(() => enter(dialog));
+    return () => clearTimeout(wait);
   }, [isSeen]);
   return (
     <div ref={place} className={isSeen ? 'ui-beneath' : 'ui-beneath ui-below'}>

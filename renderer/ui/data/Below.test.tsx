@@ -1,0 +1,56 @@
+import { useState } from 'react';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import { Dialog } from '../dialogs/Dialog';
+import { VeltoProvider } from '../theme/VeltoProvider';
+import { Below } from './Below';
+
+const AWAITED = { data: undefined, error: null, waiting: false };
+
+function Ward() {
+  const [opened, setOpened] = useState(0);
+  return (
+    <VeltoProvider>
+      <button type="button" onClick={() => setOpened(opened + 1)}>
+        Discharge
+      </button>
+      <output>Opened {opened} times</output>
+      {opened > 0 && (
+        <Dialog title="Discharge" onClose={() => setOpened(0)}>
+          <input aria-label="Note above" />
+          <Below of={[AWAITED]}>
+            <input aria-label="Outcome" data-autofocus />
+          </Below>
+        </Dialog>
+      )}
+    </VeltoProvider>
+  );
+}
+
+const discharge = page.getByRole('button', { name: 'Discharge' });
+const outcome = page.getByLabelText('Outcome');
+
+beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] }));
+afterEach(() => void vi.useRealTimers());
+
+test('while its fields are still to come, the keyboard is in the dialog and not on the button behind it', async () => {
+  await render(<Ward />);
+  await discharge.click();
+  await expect.element(outcome).toBeInTheDocument();
+  vi.advanceTimersByTime(50);
+  await userEvent.keyboard('{Enter}');
+  expect(page.getByText('Opened 1 times').query()).not.toBeNull();
+  vi.advanceTimersByTime(600);
+  await expect.element(outcome).toHaveFocus();
+});
+
+test('whoever types above what is still to come goes on there', async () => {
+  await render(<Ward />);
+  await discharge.click();
+  await page.getByLabelText('Note above').fill('Walks');
+  vi.advanceTimersByTime(650);
+  await expect.element(outcome).toBeVisible();
+  await userEvent.keyboard(' again');
+  await expect.element(page.getByLabelText('Note above')).toHaveValue('Walks again');
+});
