@@ -175,7 +175,7 @@ function ResultsNow({ chart, onShow }: ChartNowProps) {
       <Loaded
         from={chart.results}
         failed="The results could not be loaded."
-        empty={`No ${criticals.length > 0 ? 'other ' : ''}reports. "All results" also shows what was not reported yet.`}
+        empty={`No ${criticals.length > 0 ? 'other ' : ''}laboratory reports. "All results" also shows what was not reported yet.`}
       >
         {rows => {
           const { shown, hidden } = latestResults(rows);
