@@ -227,7 +227,13 @@ export function BabyForm(props: BabyFormProps) {
           </div>
           <div className="bi-row" data-four>
             <DateInput label="Date of birth" withAsterisk {...field('birthDate')} />
-            <TimeInput label="Time of birth" withAsterisk description={clockNote} {...field('birthTime')} />
+            <TimeInput
+              label="Time of birth"
+              withAsterisk
+              description={clockNote}
+              inputWrapperOrder={['label', 'input', 'description', 'error']}
+              {...field('birthTime')}
+            />
             <Select
               className="bi-wide"
               label="Delivery"
