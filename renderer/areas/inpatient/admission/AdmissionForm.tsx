@@ -27,7 +27,7 @@ import type {
 } from '../shared/admissionTypes';
 import { patientCondition } from '../vocabulary';
 import { getsFirstBed, isFreshAdmission, isInEmergency, isTransfer, needsBed } from './admissionRules';
-import { type AdmissionFormState, useAdmission } from './useAdmission';
+import { type AdmissionFormState, UNCHECKED_WARD, uncheckedStay, useAdmission } from './useAdmission';
 
 const PRIORITIES = Object.entries(TRIAGE_LEVELS).map(([value, label]) => ({
   value,
@@ -190,7 +190,7 @@ function PresentStay({ admission }: { admission: AdmissionFormState }) {
   if (open.isUnsure)
     return (
       <LoadFailed
-        what={`Whether ${name} is in a ward or the emergency department already could not be checked.`}
+        what={uncheckedStay(patient)}
         error={undefined}
         onRetry={encounter.reload}
         busy={encounter.refreshing}
@@ -311,6 +311,14 @@ function Destination({ admission }: { admission: AdmissionFormState }) {
             onChange={bedId => draft.change({ bedId })}
           />
         </SimpleGrid>
+      )}
+      {fixedBed && !wards.data && Boolean(wards.error) && (
+        <LoadFailed
+          what={UNCHECKED_WARD}
+          error={wards.error}
+          onRetry={wards.reload}
+          busy={wards.refreshing}
+        />
       )}
       {genderWarning && (
         <Alert

@@ -48,6 +48,10 @@ interface Sending {
 
 const TAKEN = 'This bed is already occupied. Please select a different bed.';
 const NOTHING: OpenEncounter = {};
+const UNSURE: OpenEncounter = { isUnsure: true };
+export const UNCHECKED_WARD = 'Whether this ward takes only men or only women could not be checked.';
+export const uncheckedStay = (patient: InpatientPerson) =>
+  `Whether ${patientName(patient)} is in a ward or the emergency department already could not be checked.`;
 
 /** Who looks after the patient already, where the row says it. */
 function usualDoctor(patient: InpatientPerson | undefined): { id: string; name: string } {
@@ -124,6 +128,8 @@ export function useAdmission(
   const bedNumber = chosenBed?.number ?? bed?.bedNumber ?? '';
   const offeredDepartments = departments.data?.filter(({ name }) => name) ?? [];
   const usualDepartment = usualDepartmentOf(offeredDepartments, ward);
+  const genderWarningOf = (goal: typeof ward, { mode: way }: AdmissionForm) =>
+    needsBed(way) ? wardGenderWarning(goal, patient, isGenderMeant) : undefined;
   const open = encounter.data ?? NOTHING;
   // What no visit tells has to be typed: said at once, and not only after pressing the button.
   const isManual = wantsManual || (encounter.data !== undefined && lacksVisit(mode, open));
@@ -132,7 +138,7 @@ export function useAdmission(
     open,
     isManual,
     isAnyway,
-    genderWarning: needsBed(mode) ? wardGenderWarning(ward, patient, isGenderMeant) : undefined,
+    genderWarning: genderWarningOf(ward, form),
     doctorId,
     isOffline: !useIsServerAvailable('ehr'),
   };
@@ -149,15 +155,22 @@ export function useAdmission(
   const send = async (entered: AdmissionForm) => {
     if (!patient || !patientId) throw new Error('Please choose the patient.');
     if (patientDeath(patient)) throw new Error(`${patientName(patient)} is recorded as deceased.`);
-    // Pressed while it is still looked up, nobody is without a visit or a stay.
-    const looked =
+    // Pressed while it is still looked up, nobody is without a visit or a stay, and no ward is open to everybody.
+    const [looked, allWards] = await Promise.all([
       encounter.data ??
-      (entered.mode && (await lookupOpenEncounter(patient, entered.mode).catch(() => NOTHING)));
-    const now = { ...state, form: entered, open: looked || NOTHING };
+        (entered.mode ? lookupOpenEncounter(patient, entered.mode).catch(() => UNSURE) : NOTHING),
+      wards.data ?? (needsBed(entered.mode) ? bedManagementService.getWards({}).catch(() => undefined) : []),
+    ]);
+    const goal = allWards?.find(({ id }) => id === entered.wardId);
+    const now = { ...state, form: entered, open: looked, genderWarning: genderWarningOf(goal, entered) };
     const problem = problemWith(now);
     if (problem?.isManual) setManual(true);
     if (problem) throw new Error(problem.message);
-    const request = { ...now, patient, ward, bedNumber, usualDepartment };
+    // What the form has said already keeps nobody from a bed.
+    if (looked.isUnsure && !encounter.data && !encounter.error) throw new Error(uncheckedStay(patient));
+    if (!allWards && !wards.error) throw new Error(UNCHECKED_WARD);
+    const department = usualDepartmentOf(offeredDepartments, goal);
+    const request = { ...now, patient, ward: goal, bedNumber, usualDepartment: department };
     try {
       return await submitAdmission(request, steps.current);
     } catch (error) {
