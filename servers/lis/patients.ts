@@ -22,6 +22,7 @@ import { latestVitalsText } from '../shared/summary/summaryContent';
 interface LabPatient {
   firstName: string;
   lastName: string;
+  fullName?: string;
   dateOfBirth?: string;
   gender?: string;
   phoneNumber?: string;
@@ -44,8 +45,8 @@ const asKnownNow =
   (own: LabPatient & Row): LabPatient & Row => {
     const known = call.table<Patient>('ehr:patients').get(own.fhirPatientId);
     if (!known) return own;
-    const { firstName, lastName, dateOfBirth, gender } = known;
-    return { ...own, firstName, lastName, dateOfBirth, gender };
+    const { firstName, lastName, fullName, dateOfBirth, gender } = known;
+    return { ...own, firstName, lastName, fullName, dateOfBirth, gender };
   };
 
 const ownPatients = (call: Call) => {
@@ -95,7 +96,7 @@ function recordOf(call: Call, veltoId: string): (Patient & Row) | undefined {
   return veltoId ? (records.first('mrn', veltoId) ?? records.first('veltoId', veltoId)) : undefined;
 }
 
-const nameOf = ({ firstName, lastName }: Fields) => `${firstName} ${lastName}`;
+const nameOf = ({ firstName, lastName }: Fields) => [firstName, lastName].filter(Boolean).join(' ');
 
 /**
  * A number is soon mistyped, and what was found in somebody must not come into another person's record: something else has to speak
@@ -109,9 +110,11 @@ function needSamePerson(call: Call, person: Fields, holder: Fields & Row): void 
 }
 
 function create(call: Call) {
-  checkRequired(call.body, ['firstName', 'lastName', 'dateOfBirth', 'gender']);
   const veltoId = String(call.body.veltoId ?? '');
   const inRecords = recordOf(call, veltoId);
+  // A newborn in the health records may have no first name yet.
+  const isNamed = !inRecords || Boolean(inRecords.firstName);
+  checkRequired(call.body, [...(isNamed ? ['firstName'] : []), 'lastName', 'dateOfBirth', 'gender']);
   const known = veltoId ? ownPatients(call).find(each => plain(each.veltoId) === plain(veltoId)) : undefined;
   const holder = inRecords ?? known;
   if (holder) needSamePerson(call, call.body, holder);
