@@ -1,5 +1,6 @@
 import { Modal, type ModalProps, Text } from '@mantine/core';
 import type { KeyboardEvent, ReactNode, SyntheticEvent } from 'react';
+import { wholeNumbers } from '../page/wholeNumbers';
 import { useLayer } from './useLayer';
 import './dialogs.css';
 
@@ -74,7 +75,7 @@ export function ModalFrame(props: ModalFrameProps) {
       <div ref={preferFirstField}>
         {sub && (
           <Text size="sm" c="dimmed" mb="md">
-            {sub}
+            {wholeNumbers(sub)}
           </Text>
         )}
         {props.children}

@@ -5,6 +5,7 @@ import { afterPatience } from '../data/patience';
 import { mainPart } from '../data/scrolled';
 import { hasUnsaved, mayLeave } from '../dialogs/unsaved';
 import { keepRoom } from './cardRooms';
+import { wholeNumbers } from './wholeNumbers';
 import './side-panel.css';
 
 interface BesideProps {
@@ -113,7 +114,7 @@ export function SidePanel({ title, sub, head, onClose, foot, children }: SidePan
         <header>
           <div>
             <h2>{title}</h2>
-            {sub && <p>{sub}</p>}
+            {sub && <p>{wholeNumbers(sub)}</p>}
           </div>
           <CloseButton aria-label="Close" onClick={onClose} />
         </header>

@@ -3,6 +3,7 @@ import { IconArrowLeft } from '@tabler/icons-react';
 import { type ReactNode, useState } from 'react';
 import { type AllergyState, allergiesInWords, areStillLoading } from '#core/clinical/allergyState';
 import { idOf } from '#core/kit/answers';
+import { wholeNumbers } from '../page/wholeNumbers';
 import { useWayBack } from '../shell/wayBack';
 import { AllergyNote } from './AllergyNote';
 import { useAllergyEditor } from './allergyEditor';
@@ -99,7 +100,7 @@ export function PatientBar(props: PatientBarProps) {
             {known && <div className="pt-known">{known}</div>}
           </div>
           <p>
-            {factsOf(props).join(' · ')}
+            {wholeNumbers(factsOf(props).join(' · '))}
             {place && <> · {place}</>} {badge}
           </p>
         </div>
@@ -130,7 +131,7 @@ export function PatientLine({ patient, allergies }: Whose) {
   return (
     <span className="pt-line">
       <b>{patientName(patient)}</b>
-      <span>{[death, ...factsOf({ patient, allergies })].filter(Boolean).join(' · ')}</span>
+      <span>{wholeNumbers([death, ...factsOf({ patient, allergies })].filter(Boolean).join(' · '))}</span>
       {!(death && isOfNoUse(allergies)) && (
         <span className="pt-line-allergies" data-kind={isNeutral ? 'none' : allergies.kind}>
           {allergies.kind === 'named' && 'Allergies '}

@@ -8,6 +8,7 @@ import { Tag } from '#ui/badges/Tag';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { SidePanel } from '#ui/page/SidePanel';
+import { wholeNumbers } from '#ui/page/wholeNumbers';
 import { BelowHead } from '#ui/people/BelowHead';
 import { PatientBar } from '#ui/people/PatientBar';
 import { patientName } from '#ui/people/patientFacts';
@@ -120,7 +121,7 @@ function SupportHeader({ enrolment }: EnrolmentHeaderProps) {
         <h1>
           {patientName(enrolment)} {death && <span className="pt-death">{death}</span>}
         </h1>
-        <p>{[...identityFacts(enrolment), 'allergies not shown here'].join(' · ')}</p>
+        <p>{wholeNumbers([...identityFacts(enrolment), 'allergies not shown here'].join(' · '))}</p>
       </div>
       <p className="de-facts">
         <EnrolmentFacts of={enrolment} />

@@ -17,6 +17,7 @@ import { ChoiceChips } from '#ui/inputs/ChoiceChips';
 import { DateInput } from '#ui/inputs/DateInput';
 import { PatientSearch } from '#ui/inputs/PatientSearch';
 import { ViewTabs } from '#ui/page/ViewTabs';
+import { wholeNumbers } from '#ui/page/wholeNumbers';
 import { identityFacts } from '#ui/people/patientIdentity';
 import { mayTriage } from '../services/emergencyRules';
 import { TRIAGE_LEVELS } from '../services/triageLevels';
@@ -256,7 +257,7 @@ function Outcome({ registered, onClose }: { registered: Registered; onClose: () 
           {patient && (
             <>
               <br />
-              {identityFacts(patient).join(' · ')}
+              {wholeNumbers(identityFacts(patient).join(' · '))}
             </>
           )}
         </p>

@@ -1,4 +1,5 @@
 import { formatDateTime } from '#core/kit/dates';
+import { wholeNumbers } from '#ui/page/wholeNumbers';
 import { patientName } from '#ui/people/patientFacts';
 import { identityFacts } from '#ui/people/patientIdentity';
 import type { SampleRow } from '../collection/sampleRules';
@@ -17,7 +18,7 @@ export function SampleHead({ sample }: { sample: SampleRow }) {
     <div className="lab-whose">
       <div>
         <strong>{patientName(patient)}</strong>
-        <span>{identityFacts(patient).join(' · ')}</span>
+        <span>{wholeNumbers(identityFacts(patient).join(' · '))}</span>
         {/* Taken beside a drip, or hours before its server heard of it: that changes what a value means. */}
         {told && <b role="note">{told}</b>}
       </div>

@@ -20,6 +20,7 @@ import { EmptyState } from '#ui/feedback/EmptyState';
 import { Toast } from '#ui/feedback/Toast';
 import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
+import { wholeNumbers } from '#ui/page/wholeNumbers';
 import { PersonCell } from '#ui/people/PersonCell';
 import { patientAge, patientNumber } from '#ui/people/patientFacts';
 import { identityFacts } from '#ui/people/patientIdentity';
@@ -350,7 +351,9 @@ export function ActiveBloodTransfusionsPage({ user }: ScreenProps) {
                 </Alert>
               )}
               {questionOf(asked.step, asked.record)}
-              {askedPatient && <strong className="bt-whom">{identityFacts(askedPatient).join(' · ')}</strong>}
+              {askedPatient && (
+                <strong className="bt-whom">{wholeNumbers(identityFacts(askedPatient).join(' · '))}</strong>
+              )}
               {asked.step === 'start' && (
                 <span className="bt-whom">{bloodText(asked.record, askedPatient?.bloodGroup)}</span>
               )}

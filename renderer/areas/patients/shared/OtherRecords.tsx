@@ -1,6 +1,7 @@
 import { Text } from '@mantine/core';
 import { askPerson } from '#ui/dialogs/usePrompt';
 import { Toast } from '#ui/feedback/Toast';
+import { wholeNumbers } from '#ui/page/wholeNumbers';
 import { identityFacts, patientDeath } from '#ui/people/patientIdentity';
 import type { Duplicate } from '../services/patient';
 import type { DuplicateQuery } from '../services/patientRegistry';
@@ -29,7 +30,7 @@ export function OtherRecords({ records }: { records: readonly Duplicate[] }) {
       {sorted.slice(0, SHOWN_RECORDS).map(each => (
         <Text key={each._id} size="sm" mb={6}>
           <b>{each.name || 'Unknown'}</b> ·{' '}
-          {[...identityFacts(each), whereNow(each)].filter(Boolean).join(' · ')}
+          {wholeNumbers([...identityFacts(each), whereNow(each)].filter(Boolean).join(' · '))}
           <br />
           <Allergies of={each} />
         </Text>

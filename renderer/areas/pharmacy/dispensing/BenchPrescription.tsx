@@ -6,6 +6,7 @@ import { useWholePatient } from '#areas/patients/shared/useWholePatient';
 import type { Fields } from '#core/kit/answers';
 import { formatDateTime } from '#core/kit/dates';
 import { Below } from '#ui/data/Below';
+import { wholeNumbers } from '#ui/page/wholeNumbers';
 import { AllergyNote } from '#ui/people/AllergyNote';
 import { PatientWarningTags } from '#ui/people/PatientWarningTags';
 import { patientName } from '#ui/people/patientFacts';
@@ -81,7 +82,7 @@ export function BenchPrescription({
         <div>
           <h2>{patientName(patient)}</h2>
           <p>
-            {identityFacts(patient).join(' · ')}
+            {wholeNumbers(identityFacts(patient).join(' · '))}
             {patientDeath(patient) && <b className="dq-urgent"> · {patientDeath(patient)}</b>}
           </p>
         </div>

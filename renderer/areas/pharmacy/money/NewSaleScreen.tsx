@@ -17,6 +17,7 @@ import { isHeldBack } from '#ui/inputs/typedEntry';
 import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
 import { SearchBox, Toolbar } from '#ui/page/Toolbar';
+import { wholeNumbers } from '#ui/page/wholeNumbers';
 import { AllergyNote } from '#ui/people/AllergyNote';
 import { PatientWarningTags } from '#ui/people/PatientWarningTags';
 import { patientName } from '#ui/people/patientFacts';
@@ -175,7 +176,7 @@ function Counter({ patient, onSold }: CounterProps) {
         <div className="sale-whose">
           <span>
             <b>{patientName(patient)}</b> ·{' '}
-            {[patientDeath(patient), ...identityFacts(patient)].filter(Boolean).join(' · ')}
+            {wholeNumbers([patientDeath(patient), ...identityFacts(patient)].filter(Boolean).join(' · '))}
           </span>
           <AllergyNote state={sale.safety.allergies} onRetry={sale.safety.onRetry} />
           <PatientWarningTags patient={patient} />

@@ -17,6 +17,7 @@ import { printElement } from '#ui/files/print';
 import { SaveFileButton } from '#ui/files/SaveFileButton';
 import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
+import { wholeNumbers } from '#ui/page/wholeNumbers';
 import { identityFacts } from '#ui/people/patientIdentity';
 import { Letterhead } from '#ui/print/Letterhead';
 import { pharmacyService } from '../services/pharmacyService';
@@ -207,7 +208,7 @@ function Paper({ of: sheet }: { of: InvoiceSheet }) {
           <PHARMACY_BILLING_STATUSES.Badge of={sheet.status} />
         )}{' '}
         Bill to <b>{sheet.patientName}</b> ·{' '}
-        {[...identityFacts(sheet.person), sheet.contactNumber].filter(Boolean).join(' · ')}
+        {wholeNumbers([...identityFacts(sheet.person), sheet.contactNumber].filter(Boolean).join(' · '))}
       </p>
       {sheet.closedBecause && (
         <p>

@@ -10,6 +10,7 @@ import { FormDialog } from '#ui/dialogs/FormDialog';
 import { type Problems, useDraft } from '#ui/dialogs/useDraft';
 import { Toast } from '#ui/feedback/Toast';
 import { RecordSearch } from '#ui/inputs/RecordSearch';
+import { wholeNumbers } from '#ui/page/wholeNumbers';
 import { identityFacts } from '#ui/people/patientIdentity';
 import { countText } from '../services/countedUnits';
 import { pharmacyErrorMessage } from '../services/pharmacyErrors';
@@ -89,7 +90,7 @@ function Summary({ row }: { row: PharmacyPrescriptionRow }) {
         );
       })}
       <span>
-        <b>{row.patient}</b> · {identityFacts(row.person).join(' · ')}
+        <b>{row.patient}</b> · {wholeNumbers(identityFacts(row.person).join(' · '))}
       </span>
       <span>{[row.rxId, `prescribed by ${row.doctor}`, formatDateTime(row.createdAtRaw)].join(' · ')}</span>
     </div>
@@ -188,7 +189,7 @@ export function ReferOutModal({ order, reload, onSent, onClose }: ReferOutModalP
             <>
               {nameOf(each)}
               <Text size="xs" c="dimmed">
-                {identityFacts(each.person).join(' · ')}
+                {wholeNumbers(identityFacts(each.person).join(' · '))}
               </Text>
             </>
           )}

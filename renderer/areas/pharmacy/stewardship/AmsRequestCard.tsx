@@ -2,6 +2,7 @@ import { usePatientAllergies } from '#areas/patients/services/usePatientAllergie
 import { formatDateTime, formatDay, timeNow } from '#core/kit/dates';
 import { StatusActions } from '#ui/dialogs/StatusActions';
 import { statusActionOf } from '#ui/dialogs/statusActions';
+import { wholeNumbers } from '#ui/page/wholeNumbers';
 import { PatientLine } from '#ui/people/PatientBar';
 import { identityFacts } from '#ui/people/patientIdentity';
 import type { AmsRequest } from '../services/antimicrobialCalls';
@@ -124,7 +125,7 @@ export function AmsRequestCard({ request, mayDecide, reload }: AmsRequestCardPro
     <article className="ams-card" data-due={isDue || undefined}>
       <div>
         <h3>
-          {request.patientName} <small>{identityFacts(request.patient).join(' · ')}</small>
+          {request.patientName} <small>{wholeNumbers(identityFacts(request.patient).join(' · '))}</small>
           <AMS_STATUSES.Badge of={status} />
         </h3>
         <p>

@@ -7,6 +7,7 @@ import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { EmptyState } from '#ui/feedback/EmptyState';
 import { PageHeader } from '#ui/page/PageHeader';
+import { wholeNumbers } from '#ui/page/wholeNumbers';
 import { patientName } from '#ui/people/patientFacts';
 import { identityFacts, patientDeath } from '#ui/people/patientIdentity';
 import { surveillanceApiClient } from '../services/surveillanceApiClient';
@@ -26,7 +27,7 @@ function PatientFacts({ patient }: { patient: Fields }) {
           <h2>
             {patientName(patient)} {isDead && <em>{patientDeath(patient) || 'Deceased'}</em>}
           </h2>
-          <p>{identityFacts(patient).join(' · ')}</p>
+          <p>{wholeNumbers(identityFacts(patient).join(' · '))}</p>
         </div>
       </header>
       <PatientDetailsCard title="Stay">

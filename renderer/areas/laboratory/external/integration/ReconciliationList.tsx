@@ -11,6 +11,7 @@ import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { usePrompt } from '#ui/dialogs/usePrompt';
+import { wholeNumbers } from '#ui/page/wholeNumbers';
 import { patientName } from '#ui/people/patientFacts';
 import { identityFacts } from '#ui/people/patientIdentity';
 import {
@@ -153,7 +154,7 @@ function WhoseOrder({ order, found }: ReturnType<typeof useOrderOf>) {
   const patient = orderedFor(order);
   return (
     <Text size="sm" mt="xs" role="status">
-      This order is for <b>{patientName(patient)}</b> · {identityFacts(patient).join(' · ')} ·{' '}
+      This order is for <b>{patientName(patient)}</b> · {wholeNumbers(identityFacts(patient).join(' · '))} ·{' '}
       {order.providerName}
     </Text>
   );

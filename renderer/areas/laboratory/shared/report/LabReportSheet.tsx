@@ -6,6 +6,7 @@ import { asText } from '#core/kit/answers';
 import { formatDateTime } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { FactList } from '#ui/page/FactList';
+import { wholeNumbers } from '#ui/page/wholeNumbers';
 import { patientName } from '#ui/people/patientFacts';
 import { identityFacts } from '#ui/people/patientIdentity';
 import { Letterhead } from '#ui/print/Letterhead';
@@ -68,7 +69,7 @@ export function LabReportSheet({ report, sheet }: LabReportSheetProps) {
         {patientName(patient)}
       </Text>
       <Text size="sm" mb="sm">
-        {identityFacts(patient).join(' · ')}
+        {wholeNumbers(identityFacts(patient).join(' · '))}
       </Text>
       <FactList
         facts={[

@@ -33,6 +33,7 @@ import { DateInput } from '#ui/inputs/DateInput';
 import { PatientSearch } from '#ui/inputs/PatientSearch';
 import { StaffSearch } from '#ui/inputs/StaffSearch';
 import { TimeInput } from '#ui/inputs/TimeInput';
+import { wholeNumbers } from '#ui/page/wholeNumbers';
 import { PatientTitle } from '#ui/people/PatientBar';
 import { patientName } from '#ui/people/patientFacts';
 import { identityFacts } from '#ui/people/patientIdentity';
@@ -132,7 +133,7 @@ function Registration({ rights, staff, deceased, onRegistered, onClose }: Regist
       title: `Register the death of ${name}?`,
       message: (
         <>
-          <b>{identityFacts(patient).join(' · ')}</b>
+          <b>{wholeNumbers(identityFacts(patient).join(' · '))}</b>
           {place}. Died {time}.
           <br />
           {isPlaceKnown && 'Their stay ends, their bed goes to the next patient. '}All medicines and orders
