@@ -59,6 +59,17 @@ test('wards that cannot be read are not "no wards", and a part that fails leaves
   expect(await seriousFindings()).toEqual([]);
 });
 
+test('wards that nobody answers for keep back no transfer on a small screen', async () => {
+  await page.viewport(1300, 750);
+  await world.fail({ server: 'ehr', mode: 'slow', path: '/bed-management/wards' });
+  await open();
+  const transfers = page.getByRole('heading', { name: /^Pending transfers/ });
+  // The wards themselves are given up after 20 seconds.
+  await expect.element(transfers, { timeout: 10_000 }).toBeVisible();
+  await world.heal();
+  await page.viewport(1440, 900);
+});
+
 test('several beds at once: what the server refuses stays chosen and is named; patients stay where they are', async () => {
   const [first = '', second = ''] = await freeBeds();
   const chosen = ['MW-01', first, second];

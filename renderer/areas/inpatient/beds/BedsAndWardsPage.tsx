@@ -174,6 +174,7 @@ function WardsView({ state, rights, open, openBed, transfers }: WardsViewProps) 
   const { ward } = state;
   // Whoever has no bed stands above the transfers.
   const areQueuesThere = useAllThere(state.unplaced);
+  const areBedsThere = useAllThere(state.wards, state.beds);
   const addWard = () => open({ name: 'addWard' });
   const place = state.scope ? 'department' : 'facility';
   const empty = (
@@ -258,11 +259,11 @@ function WardsView({ state, rights, open, openBed, transfers }: WardsViewProps) 
           </PageCard>
         )
       )}
-      {/* Where it stands below the beds it is shown once they are there: they would push it away under the pointer. */}
+      {/* Where it stands below the beds it is shown once they are there, or a moment later: they would push it away under the pointer. */}
       <div
         className="bw-queues"
         data-first={!areQueuesThere || undefined}
-        data-waits={state.wards.loading || state.beds.loading || undefined}
+        data-waits={!areBedsThere || undefined}
       >
         <Unplaced
           state={state}
