@@ -5,7 +5,7 @@ import type { Sale } from '#servers/sample/pharmacySales';
 import { sum } from '#servers/shared/billing/money';
 import { isInPeriod } from '#servers/shared/pharmacyPeriods';
 import { PHARMACY_STAFF, pharmacyOf } from '#servers/shared/pharmacyShelves';
-import { ordersHere, prescriptionsOf } from '#servers/shared/prescriptions';
+import { isUrgent, ordersHere, prescriptionsOf } from '#servers/shared/prescriptions';
 import { stockFigures } from './stock';
 
 function figures(call: Call) {
@@ -20,7 +20,6 @@ function figures(call: Call) {
     .table('dispensings')
     .by('facilityId', pharmacyOf(call))
     .filter(row => isNew(row.dispensedAt)).length;
-  const isUrgent = (each: { priority?: unknown }) => ['urgent', 'stat'].includes(String(each.priority));
   const waits = queue.map(each => Number(each.tatMinutes)).sort((a, b) => a - b);
   const { lowStock, totalStock, expiringBatches } = stockFigures(call);
   const summary = {
