@@ -3,7 +3,7 @@ import { getUserDisplayName } from '#core/display/names';
 import { isRefusal } from '#core/http/ApiError';
 import { apiClient } from '#core/http/apiClient';
 import { asText, type Fields, firstOf, inside, recordOf } from '#core/kit/answers';
-import { formatDay } from '#core/kit/dates';
+import { dateOnly, formatDay } from '#core/kit/dates';
 import { apiErrorMessage } from '#core/kit/errors';
 import { path } from '#core/kit/paths';
 import { inWords } from '#core/kit/words';
@@ -17,7 +17,7 @@ import { usePrompt } from '../dialogs/usePrompt';
 
 function personText(record: unknown): string {
   const person = inside(record);
-  const born = formatDay(asText(firstOf(person.dateOfBirth, person.birthDate)), 'short', 'unknown');
+  const born = formatDay(dateOnly(asText(firstOf(person.dateOfBirth, person.birthDate))), 'short', 'unknown');
   return `${getUserDisplayName(person, 'no name')}, born ${born}`;
 }
 

@@ -124,7 +124,7 @@ test('a child with the mother’s number is not taken for her before somebody ha
   const child = {
     firstName: 'Ben',
     lastName: 'Kila',
-    dateOfBirth: '2026-03-02',
+    dateOfBirth: '2026-03-02T00:00:00.000Z',
     village: 'Koki',
     phoneNumber: '71234567',
   };
@@ -137,6 +137,7 @@ test('a child with the mother’s number is not taken for her before somebody ha
 
   await render(<RefusedWrites />, { wrapper: VeltoProvider });
   await page.getByRole('button', { name: /not saved/ }).click();
+  await expect.element(page.getByText('2 Mar 2026', { exact: true })).toBeVisible();
   await page.getByRole('button', { name: 'This is the same person' }).click();
   await expect
     .element(page.getByText(/Ben Kila, born 2 Mar 2026\. On the server: Mary Kila, born 1 May 1990/))

@@ -39,12 +39,16 @@ function inText(value: unknown): string {
   return isIdentifier(text) ? '' : text;
 }
 
+/** A birth date is sent as midnight in Greenwich: read as a moment it would have an hour, and in the west the day before. */
+const withoutMidnight = (name: string, value: unknown): unknown =>
+  typeof value === 'string' && /birth/i.test(name) ? value.replace(/T00:00:00(\.0+)?Z$/, '') : value;
+
 /** What was typed, as far as it reads as text: also the values of a result, which stand one level down. */
 const entered = (data: unknown, isInner = false): Fact[] =>
   Object.entries(isRecord(data) ? data : {}).flatMap(([name, value]): Fact[] => {
     if (/(^_|id$|key$)/i.test(name)) return [];
     if (isRecord(value)) return isInner ? [] : entered(value, true);
-    const text = inText(value);
+    const text = inText(withoutMidnight(name, value));
     return text ? [[inWords(name.replace(/^fhir/, '')), text]] : [];
   });
 
