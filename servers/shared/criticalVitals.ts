@@ -83,17 +83,21 @@ const aboutReading = ({ _id, recordedAt, source, value }: Reading) => ({
   recordedAt,
 });
 
-function dangerIn(
-  reading: Reading,
-  [, kind, label, unit]: (typeof LABELS)[number],
-  patient: Patient,
-): CriticalVital | undefined {
+type Label = (typeof LABELS)[number];
+
+function readingText(reading: Reading, [, kind, label, unit]: Label): string {
   const value = inUsualUnit(reading);
-  const judged = judgeVital(kind, value, contextOf(patient, reading.recordedAt));
-  if (judged?.level !== 'critical') return undefined;
   // The newborn unit measures in mmol/L, which leaves decimals that nobody has measured.
-  const text = `${label} ${kind === 'sugar' ? Math.round(value) : value} ${unit}`;
-  return { ...aboutReading(reading), kind, isLow: judged.arrow === '↓', text };
+  return `${label} ${kind === 'sugar' ? Math.round(value) : value} ${unit}`;
+}
+
+const pressureText = ({ value }: Reading): string => `Blood pressure ${String(value)} mmHg`;
+
+function dangerIn(reading: Reading, about: Label, patient: Patient): CriticalVital | undefined {
+  const [, kind] = about;
+  const judged = judgeVital(kind, inUsualUnit(reading), contextOf(patient, reading.recordedAt));
+  if (judged?.level !== 'critical') return undefined;
+  return { ...aboutReading(reading), kind, isLow: judged.arrow === '↓', text: readingText(reading, about) };
 }
 
 /** What was measured last and is dangerous at the patient's age, in whatever ward; a reading of long ago alarms nobody. */
@@ -113,7 +117,7 @@ export function criticalVitalsOf(call: Call, patient: Patient): CriticalVital[] 
     pressureContextOf(call, patient, pressure.recordedAt),
   );
   if (judged?.level !== 'critical') return found;
-  const [isLow, text] = [judged.arrow === '↓', `Blood pressure ${String(pressure.value)} mmHg`];
+  const [isLow, text] = [judged.arrow === '↓', pressureText(pressure)];
   const isFever = ({ kind }: CriticalVital) => kind === 'temp';
   return [
     ...found.filter(each => !isFever(each)),
@@ -157,9 +161,8 @@ export function newbornDanger(call: Call, { _id: motherId }: Patient): RankedAla
     : undefined;
 }
 
-/** "NEWS2 at least 9": no reading is dangerous alone, and together they call for a doctor at once. */
-export function earlyWarningOf(call: Call, patient: Patient): BedsideAlarm | undefined {
-  if (patient.isDeceased) return undefined;
+/** The early warning score of now, with the readings that it was reckoned from. */
+function scoreNow(call: Call, patient: Patient) {
   const { latest, isOfNow } = presentReadings(call, patient);
   const ofNow = (list: string) => {
     const reading = latest[list] as Reading | undefined;
@@ -168,14 +171,46 @@ export function earlyWarningOf(call: Call, patient: Patient): BedsideAlarm | und
   const pressure = ofNow('bloodPressure');
   const counted = Object.fromEntries(SCORED.map(list => [list, ofNow(list)]));
   const score = news2(call, { ...counted, systolicBP: pressure && latest.systolicBP }, patient);
+  return score && { score, pressure, counted };
+}
+
+type ScoreNow = NonNullable<ReturnType<typeof scoreNow>>;
+
+const lastTaken = ({ pressure, counted }: ScoreNow): string[] =>
+  [pressure, ...Object.values(counted)].flatMap(each => each?.recordedAt ?? []).sort();
+
+/** "NEWS2 at least 9": no reading is dangerous alone, and together they call for a doctor at once. */
+export function earlyWarningOf(call: Call, patient: Patient): BedsideAlarm | undefined {
+  if (patient.isDeceased) return undefined;
+  const now = scoreNow(call, patient);
   // There nearly everybody would reach it each hour, and alarms for all are heard by nobody.
   const isTreated = isIntensive(call, presentEncounter(call, patient._id)?.wardId);
-  const isHigh = isTreated ? score?.isHighByReadings : score?.riskLevel === 'high';
-  if (!score || !isHigh || criticalVitalsOf(call, patient).length > 0) return undefined;
-  const times = [pressure, ...Object.values(counted)].flatMap(each => each?.recordedAt ?? []);
-  const recordedAt = [...times, (!isTreated && score.notAlertAt) || ''].sort().at(-1)!;
+  const isHigh = isTreated ? now?.score.isHighByReadings : now?.score.riskLevel === 'high';
+  if (!now || !isHigh || criticalVitalsOf(call, patient).length > 0) return undefined;
+  const recordedAt = [...lastTaken(now), (!isTreated && now.score.notAlertAt) || ''].sort().at(-1)!;
   // Values of one round arrive one by one: they are one alarm.
-  return { id: `news2 ${patient._id} ${recordedAt}`, text: news2Text(call, patient, score), recordedAt };
+  return { id: `news2 ${patient._id} ${recordedAt}`, text: news2Text(call, patient, now.score), recordedAt };
+}
+
+/**
+ * "NEWS2 at least 6: SpO₂ 93 %, Breathing 24 /min …": too ill to go home without a question, also where nobody has to come at
+ * once. A critical reading is asked about by itself.
+ */
+export function scoreAgainstLeaving(call: Call, patient: Patient): Omit<BedsideAlarm, 'id'> | undefined {
+  const now = patient.isDeceased ? undefined : scoreNow(call, patient);
+  if (!now || now.score.riskLevel === 'low' || criticalVitalsOf(call, patient).length > 0) return undefined;
+  const values = [
+    ...LABELS.flatMap(each => {
+      const reading = now.counted[each[0]];
+      return reading ? readingText(reading, each) : [];
+    }),
+    now.pressure && pressureText(now.pressure),
+    now.score.notAlertAt && 'not alert',
+  ];
+  return {
+    text: `${news2Text(call, patient, now.score)}: ${values.filter(Boolean).join(', ')}`,
+    recordedAt: lastTaken(now).at(-1)!,
+  };
 }
 
 /** All that whoever looks after somebody has to hear of at once, and what of it leaves minutes. */
@@ -222,7 +257,7 @@ export const lowPressureOf = askedOnce((call, patient) => {
   if (patient.isDeceased || !isOfNow(pressure)) return '';
   const context = pressureContextOf(call, patient, pressure.recordedAt);
   const judged = judgeVital('systolic', pressure.systolic, context);
-  return judged?.level === 'low' ? `Blood pressure ${String(pressure.value)} mmHg` : '';
+  return judged?.level === 'low' ? pressureText(pressure) : '';
 });
 
 /** After a reading was saved: whoever looks after the patient has to hear at once, not when their screen asks next. */

@@ -11,6 +11,7 @@ import {
   earlyWarningOf,
   isOfMinutes,
   newbornDanger,
+  scoreAgainstLeaving,
 } from './criticalVitals';
 import { fetalHeartDanger } from './fetalHeart';
 import { criticalResultsOf } from './laboratoryCriticals';
@@ -106,6 +107,11 @@ export function flagsOf(call: Call, stay: Encounter & Row, patient: Patient & Ro
   const pendingLabs = awaitedOf(call, stay).labs > 0;
   const isWell = patient.condition === 'stable' && Date.now() - Date.parse(stay.startedAt) > LONG_STAY;
   const isThere = stay.status === 'active' && stay.type === 'IPD';
-  const dischargeReady = isThere && isWell && !pendingLabs && dangersOf(call, patient).length === 0;
+  const dischargeReady =
+    isThere &&
+    isWell &&
+    !pendingLabs &&
+    dangersOf(call, patient).length === 0 &&
+    !scoreAgainstLeaving(call, patient);
   return { pendingLabs, dischargeReady, needsAction: pendingLabs || dischargeReady };
 }

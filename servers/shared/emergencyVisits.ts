@@ -44,6 +44,7 @@ export function vitalsSince(call: Call, { _id, patientId, startedAt }: Visit): F
   const latest = latestOf(own);
   const latestValue = (list: string) => latest[list] && inUsualUnit(latest[list] as Reading);
   return {
+    recordedAt: latest.recordedAt,
     heartRate: latestValue('heartRate'),
     respiratoryRate: latestValue('respiratoryRate'),
     oxygenSaturation: latestValue('oxygenSaturation'),

@@ -21,7 +21,7 @@ import { isCarer, readsSexualHealth } from '#servers/shared/carers';
 import { followIdentity, followMother, isCalledAfter } from '#servers/shared/childIdentity';
 import { icd10Of } from '#servers/shared/codeSets';
 import { isJudgedSince, judgedAs } from '#servers/shared/condition';
-import { newbornWeight, tellIfCritical } from '#servers/shared/criticalVitals';
+import { newbornWeight, scoreAgainstLeaving, tellIfCritical } from '#servers/shared/criticalVitals';
 import { isRegistered } from '#servers/shared/deaths';
 import { conditionNow, dangersOf, nearnessOf } from '#servers/shared/dischargeReady';
 import { followIllnesses, listIllnesses } from '#servers/shared/illnesses';
@@ -50,7 +50,7 @@ import {
   stayWithCare,
 } from '#servers/shared/patientNow';
 import { nextPatientNumbers } from '#servers/shared/patientNumbers';
-import { patientWarnings } from '#servers/shared/patientWarnings';
+import { isTold, patientWarnings } from '#servers/shared/patientWarnings';
 import { lastBirth } from '#servers/shared/pregnancyNow';
 import { recordRows, visitAsRead } from '#servers/shared/recordRows';
 import { isOfSexualHealth } from '#servers/shared/referrals/scope';
@@ -168,6 +168,7 @@ const whole = (call: Call, patient: Patient): Fields => {
     implants: implantsOf(call, patient._id),
     allergiesBeside: allergiesBesideList(call, patient),
     warnings: patientWarnings(call, patient._id),
+    scoreAgainstLeaving: isTold(call, patient._id) ? scoreAgainstLeaving(call, patient) : undefined,
     lastBirthAt: birth?.at,
     lastBirthIsOnOrBefore: birth?.isOnOrBefore,
     away: awayNow(call, patient._id)?.name,

@@ -37,7 +37,7 @@ import {
 } from '../services/departureWords';
 import { emergencyService } from '../services/emergencyService';
 import type { LeavingPatient, PatientDischargeModalProps } from '../shared/emergencyTypes';
-import { TriageVisitSummary } from '../triage/TriageHistory';
+import { MeasuredSinceTriage, TriageVisitSummary } from '../triage/TriageHistory';
 import { type FoundVisit, findVisit, patientIdOf } from './findVisit';
 
 const NO_VISIT = 'Could not find an active emergency visit for this patient.';
@@ -136,6 +136,7 @@ function DepartureFields(props: PatientDischargeModalProps & { visit: FoundVisit
   const triaged = useLoaded({
     choice: [visit.visitId],
     load: signal => emergencyService.getById(visit.visitId, signal),
+    changes: ['emergency', 'patient-vitals'],
   });
   const patientId = patientIdOf(patient);
   const draft = useDraft({
@@ -180,6 +181,7 @@ function DepartureFields(props: PatientDischargeModalProps & { visit: FoundVisit
         {...encounter}
       />
       {triaged.data && <TriageVisitSummary visit={triaged.data} />}
+      {triaged.data && <MeasuredSinceTriage visit={triaged.data} />}
       <Below of={[triaged, bar.ready, ...leaving.awaited]}>
         <SimpleGrid cols={2}>
           <Select

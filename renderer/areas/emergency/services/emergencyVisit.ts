@@ -81,7 +81,7 @@ export const emergencyVisitOf = recordReader('visit', {
   triageTime: text('triageTime'),
   triageVitals: (visit): TriageVitals => inside(visit.triageVitals),
   /** Of each thing the newest since they came, also what was measured without a triage. */
-  latestVitals: (visit): TriageVitals => inside(visit.latestVitals),
+  latestVitals: (visit): TriageVitals & { recordedAt?: string } => inside(visit.latestVitals),
   triageAssessment: (visit): TriageAssessment => inside(visit.triageAssessment),
   triageSigns: triageSignsIn,
   mewsScore: number('mewsScore'),

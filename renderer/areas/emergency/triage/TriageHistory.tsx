@@ -63,6 +63,25 @@ export const TriageVisitSummary = ({ visit }: { visit: EmergencyVisit }) =>
     />
   ) : null;
 
+/** Whoever lets somebody go reads how they are now beside how they came. */
+export function MeasuredSinceTriage({ visit: { triageTime, latestVitals } }: { visit: EmergencyVisit }) {
+  const { recordedAt = '' } = latestVitals;
+  if (recordedAt <= triageTime) return null;
+  const { time, chips } = triageFacts({ recordedAt, vitals: latestVitals } as TriageHistoryEntry);
+  return (
+    <article className="em-triage" aria-label="Measured last">
+      <header>
+        <strong>{time}</strong> Measured last
+      </header>
+      <div className="em-chips" style={{ marginTop: 6 }}>
+        {chips.map(text => (
+          <Tag key={text}>{text}</Tag>
+        ))}
+      </div>
+    </article>
+  );
+}
+
 function TriageCard({ entry, isLatest = false }: { entry: TriageHistoryEntry; isLatest?: boolean }) {
   const { time, category, chips, consciousness, signs, complaint, actions, notes, foot } = triageFacts(entry);
   return (

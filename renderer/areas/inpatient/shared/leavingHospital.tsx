@@ -3,6 +3,7 @@ import { OWED, OwedElsewhere } from '#areas/billing/shared/OwedElsewhere';
 import { customFormsService } from '#areas/forms/services/customFormsService';
 import { type CriticalResults, criticalResultsOf } from '#areas/laboratory/services/criticalResults';
 import { formatTimeAgo } from '#areas/nursing/services/patientFlags';
+import type { Patient } from '#areas/patients/services/patient';
 import { patientService } from '#areas/patients/services/patientService';
 import { usePatientRecord } from '#areas/patients/services/usePatientRecord';
 import { awayText, isOnTheWay } from '#areas/patients/shared/presentVisit';
@@ -71,6 +72,8 @@ interface Findings {
   signs: readonly string[];
   /** A risk of suicide, a swab that is missing: what the patient's head says and somebody has to act on. */
   risks?: readonly PatientWarning[];
+  /** Readings that are dangerous only together. */
+  score?: Patient['scoreAgainstLeaving'];
 }
 
 function whereabouts(away: string): string {
@@ -97,7 +100,7 @@ const warningTexts = (warnings: readonly PatientWarning[] = []): string[] =>
  * Once somebody has gone, nobody acts on a dangerous value that only the hospital knows of; who could not be asked may
  * have one.
  */
-function warningsOf({ results, vitals, away, signs, risks }: Findings): string[] {
+function warningsOf({ results, vitals, away, signs, risks, score }: Findings): string[] {
   const { open = [], missing = [] } = results ?? {};
   return [
     away && whereabouts(away),
@@ -109,6 +112,7 @@ function warningsOf({ results, vitals, away, signs, risks }: Findings): string[]
     signs.length > 0 && `At the last triage: ${listed.format(signs)}.`,
     vitals?.length &&
       `Dangerous when last measured: ${listed.format(vitals.map(({ text, recordedAt }) => withTime(text, recordedAt)))}.`,
+    score && `${withTime(warningInWords(score.text), score.recordedAt)}.`,
     vitals?.some(({ isAgeKnown }) => !isAgeKnown) && `${limitsNote()}.`,
     !results && 'Nobody could be asked for critical results.',
     missing.length > 0 && `For critical results ${listed.format(missing)} could not be asked.`,
@@ -117,7 +121,7 @@ function warningsOf({ results, vitals, away, signs, risks }: Findings): string[]
   ].filter((text): text is string => typeof text === 'string' && text !== '');
 }
 
-function titleOf(name: string, { results, vitals, away, signs, risks }: Findings): string {
+function titleOf(name: string, { results, vitals, away, signs, risks, score }: Findings): string {
   if (away)
     return isOnTheWay(away)
       ? `Discharge ${name}, who is not back from theatre?`
@@ -127,6 +131,7 @@ function titleOf(name: string, { results, vitals, away, signs, risks }: Findings
     risks?.some(({ kind }) => kind !== 'suicide') && 'an open warning',
     results?.open.length && 'a critical result',
     (vitals?.length || signs.length > 0) && 'critical vital signs',
+    score && 'a raised early warning score',
   ];
   const what = found.filter(text => typeof text === 'string');
   if (what.length > 0) return `Discharge ${name} with ${listed.format(what)}?`;
@@ -168,7 +173,8 @@ export function useLeavingHospital(patientId: string, name: string) {
         patientService.getById(patientId).catch(() => undefined),
       ]);
       // Results that nobody has noted, vital signs and what triage saw are told by themselves.
-      const toldApart = ['result', 'reading', ...(signs.length > 0 ? ['triage'] : [])];
+      const score = patient?.scoreAgainstLeaving;
+      const toldApart = ['result', 'reading', signs.length > 0 && 'triage', score && 'score'];
       const isRisk = ({ kind, isUrgent }: PatientWarning) => isUrgent && !toldApart.includes(kind);
       const risks = patient && (patient.warnings?.filter(isRisk) ?? []);
       const told = [...resultTexts(results), ...warningTexts(risks)];
@@ -178,6 +184,7 @@ export function useLeavingHospital(patientId: string, name: string) {
         away: patient?.away,
         signs,
         risks,
+        score,
       };
       return warningsOf(findings).length === 0 || isLeavingMeant(name, findings);
     },

@@ -22,6 +22,11 @@ export function recordIdOf({ patientUUID, patientUuid, _id, id, patientId }: Fie
   );
 }
 
+interface LeavingScore {
+  text: string;
+  recordedAt: string;
+}
+
 const onPlatform = text('veltoId');
 const patientId = text('patientId');
 
@@ -181,6 +186,11 @@ export const patientFields = {
   registeredAt: text('createdAt'),
   /** What the head says on every screen, whoever found it; `undefined` in a row of a list, which has none. */
   warnings: ({ warnings }: Fields) => (warnings === undefined ? undefined : warningsIn(warnings)),
+  /** "NEWS2 at least 6: SpO₂ 93 %, …": whoever sends them home is asked about it. */
+  scoreAgainstLeaving: ({ scoreAgainstLeaving }: Fields): LeavingScore | undefined => {
+    const { text, recordedAt } = inside(scoreAgainstLeaving);
+    return asText(text) ? { text: asText(text), recordedAt: asText(recordedAt) } : undefined;
+  },
   /** Running, or ended by a birth less than six weeks ago; `undefined` where nobody knows of one. */
   pregnancy: ({ pregnancy }: Fields): PregnancyNow | undefined =>
     isRecord(pregnancy) ? (pregnancy as PregnancyNow) : undefined,

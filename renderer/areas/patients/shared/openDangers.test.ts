@@ -6,9 +6,16 @@ import { openDangersOf } from './openDangers';
 
 const warnings = [{ kind: 'suicide', text: 'High risk of suicide', isUrgent: true }];
 
+const scoreAgainstLeaving = { text: 'NEWS2 at least 5: SpO₂ 92 %', recordedAt: '2026-05-01T08:00:00Z' };
+
 test.each([
   ['a record with a warning', async () => patientOf({ _id: 'p1', warnings }), /^High risk of suicide/],
   ['a record without one', async () => patientOf({ _id: 'p1', warnings: [] }), undefined],
+  [
+    'readings that are bad together',
+    async () => patientOf({ _id: 'p1', scoreAgainstLeaving }),
+    /^NEWS2 at least 5: SpO₂ 92/,
+  ],
   ['one that failed', () => Promise.reject(new ApiError('', { status: 500 })), /could not be looked up/],
   ['none that this person may open', () => Promise.reject(new ApiError('', { status: 404 })), undefined],
 ])('before somebody goes home: %s', async (_, read, said) => {

@@ -36,7 +36,15 @@ export async function openDangersOf(patientId: string, measured: Vitals = {}): P
     kind === 'score'
       ? anew.length === Object.keys(SIGNS).length
       : kind === 'reading' && anew.some(label => text.startsWith(label));
-  return (patient.warnings ?? [])
+  const { warnings = [], scoreAgainstLeaving: score } = patient;
+  // It says what the warning says, with its readings, and speaks earlier.
+  const known = score
+    ? [
+        ...warnings.filter(({ kind }) => kind !== 'score'),
+        { kind: 'score', text: score.text, isUrgent: true },
+      ]
+    : warnings;
+  return known
     .filter(warning => warning.isUrgent && !isOutdated(warning))
     .map(({ text }) => `${warningInWords(text)}.`);
 }
