@@ -3,7 +3,7 @@ import { useEffect } from 'react';
 import { counted } from '#core/display/counts';
 import { formatPhoneForDisplay } from '#core/display/phones';
 import { asText, type Fields } from '#core/kit/answers';
-import { formatDay } from '#core/kit/dates';
+import { dateOnly, formatDay } from '#core/kit/dates';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -35,7 +35,7 @@ export function EnrolmentRiskTab(props: RecordTabProps) {
           <div className="de-box">
             <FactList
               facts={[
-                ['Date of birth', formatDay(enrolment.dateOfBirth)],
+                ['Date of birth', formatDay(dateOnly(enrolment.dateOfBirth))],
                 ['Phone', formatPhoneForDisplay(enrolment.phone)],
                 [
                   'Risk level',

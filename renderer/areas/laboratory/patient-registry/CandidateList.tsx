@@ -1,5 +1,4 @@
 import { Text } from '@mantine/core';
-import { formatDay } from '#core/kit/dates';
 import type { MatchCandidate } from '../services/patientIndexService';
 import { candidateText } from './registryRules';
 import '../external/external.css';
@@ -11,7 +10,7 @@ export const CandidateList = ({ candidates }: { candidates: readonly MatchCandid
       <li key={candidate.patientId}>
         <b>{Math.round((candidate.score ?? 0) * 100)}%</b>
         <div>
-          {candidateText(candidate, day => formatDay(day))}
+          {candidateText(candidate)}
           <Text size="xs" c="dimmed">
             {(candidate.reasons ?? []).join(', ')}
           </Text>

@@ -1,5 +1,5 @@
 import { Button, Group, Text } from '@mantine/core';
-import { formatDateTime, formatDay } from '#core/kit/dates';
+import { dateOnly, formatDateTime, formatDay } from '#core/kit/dates';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
@@ -14,7 +14,7 @@ const personOf = ({ demographics = {} }: DedupReviewTask) =>
 
 const factsOf = ({ demographics = {} }: DedupReviewTask) =>
   [
-    demographics.dateOfBirth && `DOB ${formatDay(demographics.dateOfBirth)}`,
+    demographics.dateOfBirth && `DOB ${formatDay(dateOnly(demographics.dateOfBirth))}`,
     demographics.gender,
     demographics.phoneNumber,
     demographics.nationalId && `Nat. ID ${demographics.nationalId}`,
@@ -30,7 +30,7 @@ export function DedupReview({ tasks }: { tasks: LoadedState<DedupReviewTask[]> }
       if (patientId) {
         const [best] = task.matches ?? [];
         const name = best?.name ?? 'this patient';
-        const known = best ? candidateText(best, day => formatDay(day)) : name;
+        const known = best ? candidateText(best) : name;
         const isSure = await prompt.confirm({
           title: `Is ${personOf(task)} the same person as ${name}?`,
           // Two people often share a name.

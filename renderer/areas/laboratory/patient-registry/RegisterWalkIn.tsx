@@ -1,6 +1,6 @@
 import { Button, Group, Select, Text, TextInput } from '@mantine/core';
 import { useState } from 'react';
-import { formatDay } from '#core/kit/dates';
+import { dateOnly, formatDay } from '#core/kit/dates';
 import { ActionError } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
 import { useDraft } from '#ui/dialogs/useDraft';
@@ -72,7 +72,7 @@ function WalkInForm({ reload, isReviewer, outcome, onRegistered }: WalkInFormPro
   const registerAsked = async () => {
     const [best] = match?.candidates ?? [];
     if (match?.decision === 'match' && best) {
-      const born = best.dateOfBirth ? `, ${formatDay(best.dateOfBirth)}` : '';
+      const born = best.dateOfBirth ? `, ${formatDay(dateOnly(best.dateOfBirth))}` : '';
       if (hasOtherName(values, best))
         throw new Error(
           `Not registered: the index takes ${values.firstName} for ${best.name}${born}. Twins share nearly everything. Register them at the front desk as a patient of their own.`,

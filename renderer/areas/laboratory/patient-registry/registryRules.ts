@@ -1,4 +1,4 @@
-import { today } from '#core/kit/dates';
+import { dateOnly, formatDay, today } from '#core/kit/dates';
 import { vocabulary } from '#ui/badges/vocabulary';
 import type { Problems } from '#ui/dialogs/useDraft';
 import type { MatchCandidate, RegistrationAnswer, WalkIn } from '../services/patientIndexService';
@@ -44,13 +44,10 @@ export const hasOtherName = ({ firstName }: WalkIn, { name = '' }: MatchCandidat
   !name.toLowerCase().split(/\s+/).includes(firstWord(firstName));
 
 /** "Mary Kila · DOB 12 May 1980 · female · Phone 7012 · Nat. ID 33" */
-export const candidateText = (
-  { name, gender, phone, nationalId, dateOfBirth }: MatchCandidate,
-  dayText: (day: string) => string,
-): string =>
+export const candidateText = ({ name, gender, phone, nationalId, dateOfBirth }: MatchCandidate): string =>
   [
     name || 'Unnamed patient',
-    dateOfBirth && `DOB ${dayText(dateOfBirth)}`,
+    dateOfBirth && `DOB ${formatDay(dateOnly(dateOfBirth))}`,
     gender,
     phone && `Phone ${phone}`,
     nationalId && `Nat. ID ${nationalId}`,

@@ -1,7 +1,7 @@
 import { Button, TextInput } from '@mantine/core';
 import { IconEyeOff, IconPhone } from '@tabler/icons-react';
 import { useState } from 'react';
-import { ageOf, formatDay, formatTime } from '#core/kit/dates';
+import { ageOf, dateOnly, formatDay, formatTime } from '#core/kit/dates';
 import { capital } from '#core/kit/words';
 import { ActionError } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
@@ -42,7 +42,8 @@ export function IdentityCard({ candidateId, studyId, isNotCalled }: IdentityCard
   if (shown) {
     const { name, dateOfBirth, sex, number, phone } = shown.who;
     const age = ageOf(dateOfBirth);
-    const born = dateOfBirth && `${formatDay(dateOfBirth)}${age === undefined ? '' : ` (${age} y)`}`;
+    const born =
+      dateOfBirth && `${formatDay(dateOnly(dateOfBirth))}${age === undefined ? '' : ` (${age} y)`}`;
     return (
       <PageCard title="Who this is">
         <div className="rs-identity">

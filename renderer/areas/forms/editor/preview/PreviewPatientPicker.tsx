@@ -1,5 +1,5 @@
 import { Button } from '@mantine/core';
-import { formatDay } from '#core/kit/dates';
+import { dateOnly, formatDay } from '#core/kit/dates';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { RecordSearch } from '#ui/inputs/RecordSearch';
 import type { PreviewPatient } from '../../services/formBuilding';
@@ -11,7 +11,9 @@ interface PreviewPatientPickerProps {
 }
 
 const detail = ({ hospitalNumber, gender, dateOfBirth }: PreviewPatient) =>
-  [hospitalNumber, gender, dateOfBirth && formatDay(dateOfBirth, 'short')].filter(Boolean).join(' · ');
+  [hospitalNumber, gender, dateOfBirth && formatDay(dateOnly(dateOfBirth), 'short')]
+    .filter(Boolean)
+    .join(' · ');
 
 /** With whose record a draft is tried out. */
 export function PreviewPatientPicker({ search, onPick, onCancel }: PreviewPatientPickerProps) {

@@ -1,4 +1,4 @@
-import { formatDay, formatTime, weekdayName } from '#core/kit/dates';
+import { dateOnly, formatDay, formatTime, weekdayName } from '#core/kit/dates';
 import { inCapitals } from '#core/kit/words';
 import { getFacilityName } from '#core/session/sessionStore';
 import type { Fact } from '#ui/page/FactList';
@@ -50,7 +50,7 @@ export function appointmentDetails(appointment: Appointment, { notAvailable }: A
     const { callerPhoneCountryCode, callerPhone, dateOfBirth, callerVillage } = appointment;
     facts.push(
       ['Caller Phone', `${callerPhoneCountryCode} ${callerPhone}`.trim()],
-      ['Date of Birth', formatDay(dateOfBirth, 'numeric', '')],
+      ['Date of Birth', formatDay(dateOnly(dateOfBirth), 'numeric', '')],
       ['Village', callerVillage],
     );
   }

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { toDeceasedListRow } from '../../services/death';
 import { deceasedRegisterCsv } from './deceasedCsv';
 import { isWithinRegisterPeriod } from './registerRules';
@@ -28,6 +28,13 @@ test('every field is quoted, nothing runs in a spreadsheet, and a dash stands fo
       ],
     ]),
   );
+});
+
+test('west of Greenwich, too, everybody was born on their own birthday', () => {
+  vi.stubEnv('TZ', 'America/New_York');
+  const row = toDeceasedListRow({ deceased: { name: 'Ada Low', dateOfBirth: '1950-06-15T00:00:00.000Z' } });
+  expect(deceasedRegisterCsv([row])).toContain('"15/06/1950"');
+  vi.unstubAllEnvs();
 });
 
 test('a period ends now, and today is the day of this place', () => {

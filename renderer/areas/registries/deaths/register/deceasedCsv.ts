@@ -1,4 +1,4 @@
-import { formatDay, formatTime } from '#core/kit/dates';
+import { dateOnly, formatDay, formatTime } from '#core/kit/dates';
 import { forSpreadsheets } from '#core/kit/spreadsheets';
 import { withoutFormula } from '#ui/files/csv';
 import type { DeceasedListRow } from '../../services/death';
@@ -12,7 +12,7 @@ const COLUMNS: readonly [heading: string, cell: Cell][] = [
   ['Deceased Name', ({ name }) => name],
   ['Patient ID', ({ number }) => number],
   ['Gender', ({ gender }) => gender],
-  ['Date of Birth', ({ dateOfBirth }) => formatDay(dateOfBirth, 'numeric', '')],
+  ['Date of Birth', ({ dateOfBirth }) => formatDay(dateOnly(dateOfBirth), 'numeric', '')],
   ['Age', ({ age }) => age],
   ['Address', ({ address }) => address],
   ['Nationality', ({ nationality }) => nationality],
