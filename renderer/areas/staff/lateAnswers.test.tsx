@@ -7,8 +7,22 @@ import { VeltoProvider } from '#ui/theme/VeltoProvider';
 import { StaffPanel } from './profile/StaffPanel';
 import { SwapApprovalPanel } from './roster/SwapApprovalPanel';
 import { staffMemberOf } from './services/staffMember';
+import { NurseShiftsPage } from './shifts/nurse/NurseShiftsPage';
 
 const nothing = () => {};
+
+test('a nurse sees her shifts though nobody answers for her appointments', async () => {
+  const { world, user } = await startWork('nurse');
+  await world.fail({ mode: 'slow', path: '/appointments' });
+  const { container } = await render(
+    <VeltoProvider>
+      <NurseShiftsPage user={user} onNavigate={nothing} onLogout={nothing} />
+    </VeltoProvider>,
+  );
+  // The appointments themselves are given up after 20 seconds.
+  await expect.poll(() => container.querySelector('.nr-calendar'), { timeout: 10_000 }).not.toBeNull();
+  await world.heal();
+});
 
 test('what the rules say to a swap moves no other swap', async () => {
   const { world } = await startWork('admin');

@@ -6,7 +6,7 @@ import { addDays, today } from '#core/kit/dates';
 import { weekOf } from '#core/kit/periods';
 import { LoadFailed, Oldness } from '#ui/data/Loaded';
 import { SkeletonRows } from '#ui/data/SkeletonRows';
-import { areAllThere } from '#ui/data/useAllThere';
+import { useAllAwaited, useAllMixed } from '#ui/data/useAllThere';
 import { useKept } from '#ui/data/useKept';
 import { useLive } from '#ui/data/useLive';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -70,8 +70,8 @@ export function NurseShiftCalendar({ nurseId, mine, onFind, onOpenPatient }: Nur
     changes: ['appointments'],
   });
   // They come from several answers: drawn before, what stands in a day would move when the next one comes.
-  const [isThere, setThere] = useState(false);
-  if (!isThere && areAllThere(roster, appointments, mine.roster, mine.offers, mine.swaps)) setThere(true);
+  const areOthersThere = useAllMixed(appointments, mine.roster, mine.offers, mine.swaps);
+  const isThere = useAllAwaited(roster) && areOthersThere;
   const shifts = useMemo(
     () => (roster.data ?? []).filter(({ status }) => status !== 'cancelled'),
     [roster.data],
