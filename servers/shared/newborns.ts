@@ -3,9 +3,10 @@ import type { Fields, Row } from '#servers/kit/table';
 import type { BirthEntry } from '#servers/sample/births';
 import type { NicuStay } from '#servers/sample/nicu';
 import type { Patient } from '#servers/sample/patients';
+import type { Ward } from '#servers/sample/places';
 import { leaveUnit, type Stay, takeBed } from './beds';
 import { notify } from './notifications';
-import { nursesOfWard, nursesOrCarers } from './patientNow';
+import { nursesOfWard, nursesOrCarers, presentEncounter } from './patientNow';
 import { admit } from './stays';
 import { newbornWards, presentNicuStay } from './units';
 
@@ -48,13 +49,30 @@ function tellUnit(call: Call, stay: Stay, { admissionReason = 'other' }: NicuSta
       });
 }
 
+/** Of several units: that of its twin, else that of its mother's department. */
+function unitFor(call: Call, patientId: string): string | undefined {
+  const units = newbornWards(call);
+  const births = call.table<BirthEntry>('births');
+  const wardOf = (id: unknown) => presentEncounter(call, id)?.wardId;
+  const { motherId, multipleDeliveryGroupId: group } = births.first('childPatientId', patientId) ?? {};
+  const twins = group ? births.by('multipleDeliveryGroupId', group) : [];
+  const ofTwins = twins.map(({ childPatientId }) => wardOf(childPatientId));
+  const hers = call.table<Ward>('wards').get(wardOf(motherId))?.departmentId;
+  const unit =
+    units.find(({ _id }) => ofTwins.includes(_id)) ??
+    units.find(({ departmentId }) => hers && departmentId === hers) ??
+    units[0];
+  return unit?._id;
+}
+
 /** Into the newborn unit, from the labour ward, theatre or the mother's bed; without a cot its nurses have the baby as well. */
 export function takeIntoUnit(call: Call, stay: Stay, { bedId, ...details }: Fields): NicuStay & Row {
   const { patientId, facilityId } = stay;
   const wasThere = presentNicuStay(call, patientId) !== undefined;
   const units = newbornWards(call).map(({ _id }) => _id);
   const isNowhere = !stay.bedId && units.length > 0 && !units.includes(String(stay.wardId));
-  const placed = bedId ? takeBed(call, stay, bedId) : isNowhere ? leaveUnit(call, stay, units[0]) : stay;
+  const unit = isNowhere && unitFor(call, patientId);
+  const placed = bedId ? takeBed(call, stay, bedId) : unit ? leaveUnit(call, stay, unit) : stay;
   // Whoever was given a cot is there already: this adds what is known of them.
   const present = presentNicuStay(call, patientId);
   const stays = call.table<NicuStay>('nicu-admissions');

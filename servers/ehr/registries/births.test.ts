@@ -289,6 +289,31 @@ test('the nurses of the newborn unit hear of a baby that comes from the labour w
   );
 });
 
+test('of two newborn units a baby waits for a cot in that of its twin, else in that of its mother’s department', async () => {
+  const facilityId = (await world.signIn('doctor')).facilityId;
+  await world.put('ehr', 'wards', [
+    { _id: 'u1', type: 'nicu', name: 'Newborn unit', departmentId: 'paediatrics', facilityId },
+    { _id: 'u2', type: 'nicu', name: 'Beside the mothers', departmentId: 'obstetrics', facilityId },
+    { _id: 'm', type: 'maternity', name: 'Maternity', departmentId: 'obstetrics', facilityId },
+  ]);
+  await world.put('ehr', 'encounters', [
+    { _id: 's', patientId: 'mother', type: 'IPD', status: 'active', wardId: 'm', facilityId },
+  ]);
+  const cot = { _id: 'cot', bedNumber: 'NU-04', wardId: 'u1', status: 'available', facilityId };
+  await world.put('ehr', 'beds', [cot]);
+  const unitOf = async (order: number, bedId?: string, group = 'group') => {
+    const birth = { ...twin(order), multipleDeliveryGroupId: group, nicuAdmission: { bedId } };
+    const { data } = await post('/registry/births', birth);
+    const stays = await world.records('ehr', 'encounters');
+    return stays.find(({ patientId }) => patientId === data.childPatientId)?.wardId;
+  };
+  expect([await unitOf(1), await unitOf(2, 'cot', 'other'), await unitOf(3, undefined, 'other')]).toEqual([
+    'u2',
+    'u1',
+    'u1',
+  ]);
+});
+
 test('the newborn unit hears of a baby that still lies in the bed of another ward', async () => {
   const { getCurrentShift } = await import('#areas/nursing/services/shifts');
   const { user, facilityId } = await world.signIn('nurse');
