@@ -133,6 +133,26 @@ export function stepAppointment(
   return appointmentsOf(call).update(row._id, { ...more, status: to, [stamp]: new Date().toISOString() });
 }
 
+const BEGUN = ['in_progress', 'paused', 'checked_in'];
+
+/**
+ * Whom the doctor has seen waits no more for this appointment, also where the desk never checked them in: left open, they
+ * would stand in the queue until somebody notes that they did not come. Another one of the day stays.
+ */
+export function closeSeen(call: Call, patientId: string): void {
+  const [seen] = appointmentsOf(call)
+    .by('patientId', patientId)
+    .filter(row => !isOver(row) && row.providerId === call.user._id && row.facilityId === call.facilityId)
+    .filter(({ scheduledDate }) => dayThere(call, scheduledDate) === todayOf(call))
+    .sort(
+      (a, b) =>
+        Number(BEGUN.includes(statusOf(b.status))) - Number(BEGUN.includes(statusOf(a.status))) ||
+        a.scheduledDate.localeCompare(b.scheduledDate),
+    );
+  if (seen)
+    appointmentsOf(call).update(seen._id, { status: 'completed', completedAt: new Date().toISOString() });
+}
+
 export function moveAppointment(call: Call, row: AppointmentRow, body: Fields): AppointmentRow {
   if (isOver(row)) refuse(422, 'A closed appointment cannot be moved');
   // The doctor calendar sends the old time beside the new one.

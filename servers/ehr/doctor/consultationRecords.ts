@@ -5,6 +5,7 @@ import { type Call, routes } from '#servers/kit/routes';
 import type { Fields } from '#servers/kit/table';
 import type { Encounter } from '#servers/sample/encounters';
 import type { Patient } from '#servers/sample/patients';
+import { closeSeen } from '#servers/shared/appointments';
 import { codedVisit } from '#servers/shared/codeSets';
 import { departmentOfVisit } from '#servers/shared/departmentFigures';
 import { presentEncounter } from '#servers/shared/patientNow';
@@ -119,6 +120,7 @@ export function recordConsultation(call: Call) {
   };
   const written = { ...(present?.soapNotes as Fields), ...(soapNotes as Fields) };
   if (soapNotes) fields.soapNotes = written;
+  if (isOver) closeSeen(call, patient._id);
   if (present) {
     keepNote(call, present, written);
     return answer({ success: true, data: visits.update(present._id, fields) }, 201);
