@@ -6,6 +6,7 @@ import type { Call } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
 import { todayOf } from '../kit/wallClock';
 import type { TreatmentCourse } from '../sample/clinicsOncology';
+import { hospitalClock } from './roster/hospitalClock';
 
 /** Everything that was prescribed for somebody. */
 export const medicinesOf = (call: Call, patientId: unknown): Row[] =>
@@ -14,9 +15,9 @@ export const medicinesOf = (call: Call, patientId: unknown): Row[] =>
     .by('patientId', String(patientId))
     .filter(order => order.kind === 'medication');
 
-/** Whether an order is taken now, for the time being not, or no longer: the answer that screens give too. */
-export const stateOfMedicine = (call: Pick<Call, 'headers'>, order: Fields): MedicineState =>
-  medicineState(medicationOrderOf(order), todayOf(call));
+/** Whether an order is taken now, for the time being not, or no longer: its last day ends by the hospital's clock. */
+export const stateOfMedicine = (call: Call, order: Fields): MedicineState =>
+  medicineState(medicationOrderOf(order), todayOf(hospitalClock(call)));
 
 /** The ward, or the patient, has it. */
 export const isDispensed = (order: Fields): boolean =>
@@ -27,7 +28,7 @@ export const isEnded = (order: Fields): boolean => medicineState(medicationOrder
 
 export function currentMedicinesOf(call: Call, patientId: unknown): Row[] {
   // A pharmacy's queue asks for thousands of patients.
-  const day = todayOf(call);
+  const day = todayOf(hospitalClock(call));
   return medicinesOf(call, patientId).filter(
     order => medicineState(medicationOrderOf(order), day) === 'current',
   );

@@ -33,6 +33,7 @@ import { tellsOfSexualHealth } from './referrals/scope';
 import { newStayId } from './registerNumbers';
 import { needRight } from './rights';
 import { tellOfLeaving } from './riskNews';
+import { hospitalClock } from './roster/hospitalClock';
 import { cancelOperations, endRecovery, tellOperating } from './theatre';
 import { toldAtArrival } from './triageSigns';
 
@@ -360,13 +361,14 @@ export function endStay(call: Call, stay: Stay | undefined, fields: Fields): Sta
 
 /** What only a ward can give ends with the stay; what somebody takes at home goes on. */
 export function endWardMedicines(call: Call, { patientId, facilityId }: Stay, discontinuedAt: string): void {
+  const today = todayOf(hospitalClock(call));
   for (const order of currentMedicinesOf(call, patientId)) {
     // Who was sent on may lie in another hospital long before anybody closes the visit here.
     if (order.facilityId && order.facilityId !== facilityId) continue;
     const visit = staysOf(call).get(order.encounterId);
     // What the emergency department began went on in the ward.
     const isOfStay = ['IPD', 'ED'].includes(String(visit?.type ?? order.visitType));
-    if (!isOfStay || !isOfTheWard(medicationOrderOf(order), todayOf(call))) continue;
+    if (!isOfStay || !isOfTheWard(medicationOrderOf(order), today)) continue;
     const ended = { status: 'discontinued', discontinuedAt, discontinueReason: STAY_HAS_ENDED };
     endOrder(call, order, ended, STAY_HAS_ENDED);
   }

@@ -1,4 +1,4 @@
-import { lastDayOf, medicineState } from '#areas/pharmacy/services/currentMedicines';
+import { lastDayOf } from '#areas/pharmacy/services/currentMedicines';
 import { type MedicationOrder, medicationOrderOf } from '#areas/pharmacy/services/medicationOrder';
 import { cardiovascularRisk, isAtTarget, isGlucoseInMmol } from '#core/clinical/chronicCare';
 import { isOutside } from '#core/clinical/doseLimits';
@@ -36,7 +36,7 @@ import { answering } from '#servers/shared/departmentRoutes';
 import { illnessName } from '#servers/shared/diagnoses';
 import { type Enrolment, enrolmentsOf, patientOfEnrolment } from '#servers/shared/enrolments';
 import { requestsOf, resultsOf } from '#servers/shared/laboratory';
-import { isEnded, medicinesOf } from '#servers/shared/medicines';
+import { isEnded, medicinesOf, stateOfMedicine } from '#servers/shared/medicines';
 import { readingsOf } from '#servers/shared/readings';
 import { findDrug } from '../pharmacy/prescribing';
 
@@ -347,7 +347,7 @@ const medicinesFor = (call: Call, patientId: string) =>
     const order = medicationOrderOf(row);
     const found = classOf(call, row, order);
     if (!found) return [];
-    const isPast = medicineState(order, todayOf(call)) === 'past';
+    const isPast = stateOfMedicine(call, row) === 'past';
     const ranOutOn = isPast && !isEnded(row) ? lastDayOf(order) : '';
     return {
       ...row,

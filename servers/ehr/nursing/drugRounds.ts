@@ -17,8 +17,7 @@ import { babiesLeftWith, ofNurse, patientsOf, shiftHours } from './nurseWardAssi
  * Nobody takes it any more, or not before a doctor has confirmed it. One that the pharmacy has put on hold goes on: its
  * doses are given after asking.
  */
-export const isOver = (call: Call, order: Row): boolean =>
-  stateOfMedicine(hospitalClock(call), order) !== 'current';
+export const isOver = (call: Call, order: Row): boolean => stateOfMedicine(call, order) !== 'current';
 
 /** A dose counts by its own day: a course that is over at midnight leaves those of the evening to be given. */
 function isToGive(call: Call, order: Row): (at: number) => boolean {

@@ -10,10 +10,10 @@ beforeEach(async () => {
 });
 afterEach(() => world.close());
 
-const save = async (changes: object) => {
+const save = async (changes: object, headers = {}) => {
   const response = await fetch(`${world.settings.apiBaseUrl}/patients/ada`, {
     method: 'PATCH',
-    headers: { 'Content-Type': 'application/json', Authorization: `Bearer ${doctor.token}` },
+    headers: { 'Content-Type': 'application/json', Authorization: `Bearer ${doctor.token}`, ...headers },
     body: JSON.stringify(changes),
   });
   expect(response.status).toBe(200);
@@ -139,6 +139,18 @@ test('an allergy in a summary from overseas is told to whoever prescribed a medi
   expect(await toldToPrescriber()).toHaveLength(1);
   // Lists read the illnesses in the patient's own record.
   expect(await world.records('ehr', 'patients')).toMatchObject([{ chronicConditions: 'Asthma' }]);
+});
+
+test('a medicine runs until the end of its last day at the hospital, also where a computer has the next one', async () => {
+  await takesAmoxicillin();
+  const { facilityId } = doctor;
+  // There it is always a day later than here.
+  const [timezone, elsewhere] = ['Pacific/Pago_Pago', 'Pacific/Kiritimati'];
+  await world.put('ehr', 'roster-settings', [{ _id: facilityId, timezone }]);
+  const endDate = new Date().toLocaleDateString('sv-SE', { timeZone: timezone });
+  await world.put('ehr', 'orders', [{ _id: 'o1', endDate }]);
+  await save({ allergies: ['Penicillin'] }, { 'x-timezone': elsewhere });
+  expect(await toldToPrescriber()).toHaveLength(1);
 });
 
 test('an allergy to a running medicine reaches whoever is on call while the doctors are at home', async () => {
