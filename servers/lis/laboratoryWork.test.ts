@@ -137,13 +137,13 @@ test.each([
 
 test('a newborn without a first name is taken on from the health records', async () => {
   const dateOfBirth = new Date().toISOString().slice(0, 10);
-  const born = { lastName: 'Vuli', dateOfBirth, gender: 'female', veltoId: 'VEL-8' };
-  await world.put('ehr', 'patients', [{ ...born, _id: 'baby', fullName: 'Baby of Mere Vuli' }]);
+  const born = { lastName: 'Quanimo', dateOfBirth, gender: 'female', veltoId: 'VEL-8' };
+  await world.put('ehr', 'patients', [{ ...born, _id: 'baby', fullName: 'Baby of Zelda Quanimo' }]);
   const taken = await ask('POST', '/laboratory/patients', { ...born, firstName: '' });
   expect(taken).toMatchObject({ status: 201, data: { fhirPatientId: 'baby' } });
   // Twins have no other name than this.
-  const { data } = await ask('GET', '/laboratory/patients?search=mere%20vuli');
-  expect(data).toMatchObject([{ fhirPatientId: 'baby', fullName: 'Baby of Mere Vuli' }]);
+  const { data } = await ask('GET', '/laboratory/patients?search=zelda%20quanimo');
+  expect(data).toMatchObject([{ fhirPatientId: 'baby', fullName: 'Baby of Zelda Quanimo' }]);
 });
 
 test('an allergy that comes with the results of a walk-in is told to whoever prescribed a medicine against it', async () => {
