@@ -5,6 +5,7 @@ import { getCurrentShift } from '#areas/nursing/services/shifts';
 import { startWork } from '#ui/testing/startWork';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
 import { StaffPanel } from './profile/StaffPanel';
+import { RosterBoardPage } from './roster/RosterBoardPage';
 import { SwapApprovalPanel } from './roster/SwapApprovalPanel';
 import { staffMemberOf } from './services/staffMember';
 import { NurseShiftsPage } from './shifts/nurse/NurseShiftsPage';
@@ -21,6 +22,21 @@ test('a nurse sees her shifts though nobody answers for her appointments', async
   );
   // The appointments themselves are given up after 20 seconds.
   await expect.poll(() => container.querySelector('.nr-calendar'), { timeout: 10_000 }).not.toBeNull();
+  await world.heal();
+});
+
+test('the views of a roster can be chosen though nobody answers for what a unit needs', async () => {
+  const { world, user } = await startWork('admin');
+  await world.fail({ mode: 'slow', path: '/rosters/requirements' });
+  await render(
+    <VeltoProvider>
+      <RosterBoardPage user={user} onNavigate={nothing} onLogout={nothing} hasStaffPage />
+    </VeltoProvider>,
+  );
+  const setup = page.getByRole('radio', { name: 'Setup' });
+  await expect.element(setup).toBeInTheDocument();
+  // The needs themselves are given up after 20 seconds.
+  await expect.poll(() => setup.element().closest('[inert]'), { timeout: 10_000 }).toBeNull();
   await world.heal();
 });
 

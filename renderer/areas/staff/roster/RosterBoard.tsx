@@ -1,6 +1,6 @@
 import { ActionIcon, Button, Checkbox, Menu, Select, Text, TextInput, UnstyledButton } from '@mantine/core';
 import { IconHistory, IconSearch } from '@tabler/icons-react';
-import { useCallback, useMemo, useRef, useState } from 'react';
+import { type ReactNode, type Ref, useCallback, useMemo, useRef, useState } from 'react';
 import { serverNow } from '#core/http/serverTime';
 import { weekOf } from '#core/kit/periods';
 import { Tag } from '#ui/badges/Tag';
@@ -103,6 +103,22 @@ function Choice({ board, more }: { board: RosterBoardStore; more: readonly MoreE
       )}
       <RosterMoreMenu entries={more} />
     </header>
+  );
+}
+
+interface ToolsProps {
+  plan: Parameters<typeof useAllThere>;
+  ref: Ref<HTMLDivElement>;
+  children: ReactNode;
+}
+
+/** Another unit has more shifts above: until they are there, or a moment later, what would move can't be pressed. */
+function Tools({ plan, ref, children }: ToolsProps) {
+  const isInPlace = useAllThere(...plan);
+  return (
+    <div ref={ref} className="rb-tools" inert={!isInPlace}>
+      {children}
+    </div>
   );
 }
 
@@ -318,8 +334,7 @@ export function RosterBoard({ board }: { board: RosterBoardStore }) {
       </NoticeRoom>
       {!isPlanThere && <SkeletonRows />}
       {isPlanThere && (
-        // Another unit has more shifts above: until they are there, what would move can't be pressed.
-        <div ref={views} className="rb-tools" inert={!areAllThere(...plan)}>
+        <Tools key={unit.id} ref={views} plan={plan}>
           <ViewTabs
             label="View"
             value={view}
@@ -356,7 +371,7 @@ export function RosterBoard({ board }: { board: RosterBoardStore }) {
               />
             </>
           )}
-        </div>
+        </Tools>
       )}
       {view === 'roster' && period && (
         <Loaded from={slots} failed="The shifts of this roster could not be loaded." isEmpty={() => false}>
