@@ -261,6 +261,23 @@ test('a patient of the emergency department leaves a bed there: their visit ends
   expect(await held('beds', bed._id)).toMatchObject({ status: 'cleaning' });
 });
 
+test('whoever gets a bed pulls no transfer away from under the pointer', async () => {
+  const [stay] = (await world.records('ehr', 'encounters')).filter(
+    ({ status, bedNumber }) => status === 'active' && bedNumber === 'MW-01',
+  );
+  await inpatientAdmissionsService.discharge(stay!._id, { dischargeOutcome: 'ward_transfer' });
+  await open();
+  await expect.element(button('Give a bed')).toBeVisible();
+  const approve = button('Approve').first();
+  await approve.hover();
+  const top = () => Math.round(approve.element().getBoundingClientRect().top);
+  const before = top();
+  await world.put('ehr', 'encounters', [{ ...stay, status: 'completed' }]);
+  emitDataChanged(['admissions'], 'update');
+  await expect.element(button('Give a bed')).not.toBeInTheDocument();
+  expect(top()).toBe(before);
+});
+
 test('a move that was saved without a connection and refused later is told where the beds are', async () => {
   await open();
   await expect.element(tile('MW-01')).toBeVisible();
