@@ -31,16 +31,17 @@ export function followAppointment(
   const following = FOLLOWING[step];
   if (!row || !following?.from.includes(row.status)) return;
   const { to, event } = following;
+  const scheduledZone = zoneOf(hospitalClock(call));
   const changes: Partial<StoredReferral> = {
     status: to,
     scheduledAt: step === 'cancel' ? undefined : scheduledDate,
-    scheduledZone: zoneOf(hospitalClock(call)),
+    scheduledZone,
     arrivedAt: to === 'arrived' ? now() : undefined,
   };
   const changed = casesOf(call).update(row._id, changes);
   const facts = {
     arrive: { source: 'front_desk' },
-    schedule: { scheduledAt: scheduledDate, scheduledZone: zoneOf(hospitalClock(call)) },
+    schedule: { scheduledAt: scheduledDate, scheduledZone },
   }[event];
   // Who sent the patient tells them the new day, and is asked why.
   const notes = step === 'move' ? String(rescheduleReason ?? '').trim() || undefined : undefined;
