@@ -262,6 +262,7 @@ test('a patient of the emergency department leaves a bed there: their visit ends
 });
 
 test('whoever gets a bed pulls no transfer away from under the pointer', async () => {
+  await page.viewport(1600, 900);
   const [stay] = (await world.records('ehr', 'encounters')).filter(
     ({ status, bedNumber }) => status === 'active' && bedNumber === 'MW-01',
   );
