@@ -7,7 +7,7 @@ import { Tag } from '#ui/badges/Tag';
 import { Loaded, LoadFailed } from '#ui/data/Loaded';
 import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { areAllThere, useAllThere } from '#ui/data/useAllThere';
-import { useLoaded } from '#ui/data/useLoaded';
+import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
 import { useToday } from '#ui/data/useToday';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { NoticeRoom } from '#ui/page/NoticeRoom';
@@ -107,7 +107,7 @@ function Choice({ board, more }: { board: RosterBoardStore; more: readonly MoreE
 }
 
 interface ToolsProps {
-  plan: Parameters<typeof useAllThere>;
+  plan: readonly LoadedState<unknown>[];
   ref: Ref<HTMLDivElement>;
   children: ReactNode;
 }
