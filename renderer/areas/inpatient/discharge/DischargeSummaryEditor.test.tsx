@@ -37,3 +37,18 @@ test.each([
     expect(heading('FOLLOW-UP').elements()).toHaveLength(isShown ? 1 : 0);
   },
 );
+
+test('whoever writes the summary of somebody who is still in the ward reads that its discharge is not known', async () => {
+  const { world } = await startWork('doctor');
+  const stay = (await world.records('ehr', 'encounters')).find(
+    each => each.type === 'IPD' && each.status === 'active' && each.bedId,
+  )!;
+  await render(
+    <VeltoProvider>
+      <DischargeSummaryEditor admissionId={stay._id} onClose={() => {}} />
+    </VeltoProvider>,
+  );
+  await expect
+    .element(page.getByRole('textbox', { name: 'Discharged' }))
+    .toHaveAccessibleDescription(/^Not discharged yet/);
+});

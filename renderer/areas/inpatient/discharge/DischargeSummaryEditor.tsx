@@ -272,6 +272,7 @@ function Editor({
   const isFollowUpThere = Object.values(report).some(text => text.includes(followUp));
   /** What is known of a field and the doctor decides on. */
   const noteOn: Partial<Record<SummaryField, ReactNode>> = {
+    dischargeDate: loaded.isStillHere && 'Not discharged yet: until you change it, this is the time of now.',
     medications: !published && (
       <>
         {ofTheWard(loaded.leftOut)}{' '}
@@ -377,6 +378,8 @@ function Editor({
                 <TextInput
                   key={name}
                   label={label}
+                  description={noteOn[name]}
+                  inputWrapperOrder={['label', 'input', 'description']}
                   value={report[name]}
                   onChange={event => change({ [name]: event.currentTarget.value })}
                 />
