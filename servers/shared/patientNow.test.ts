@@ -155,14 +155,18 @@ test('with a dangerous reading somebody is critical in every list, not only in t
   }
 });
 
-test('a newborn beside its mother that is in danger stands among the critical of the front desk', async () => {
+test('a newborn beside its mother that is in danger stands among the critical of the front desk, and is counted', async () => {
+  await workAs(world, 'admin');
+  const counted = async () => (await apiClient.get<{ data: Fields }>('/reports/summary')).data.criticalCount;
   const [mother] = await stays('IPD');
   const { patientId: linkedMotherId, facilityId } = mother!;
   const born = { dateOfBirth: new Date().toISOString(), condition: 'stable' };
   await world.put('ehr', 'patients', [
     { ...born, _id: 'baby', linkedMotherId, facilityId, currentFacilityIds: [facilityId] },
   ]);
+  const before = Number(await counted());
   await patientVitals.addOxygenSaturation('baby', { saturation: 70 });
+  expect(await counted()).toBe(before + 1);
   for (const path of ['/patients/directory', '/patients/census']) {
     const { data } = await apiClient.get<{ data: Fields[] }>(path, { type: 'CRITICAL', limit: 500 });
     const criticalFindings = expect.arrayContaining(['SpO₂ 70 %']);

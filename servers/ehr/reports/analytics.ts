@@ -6,6 +6,7 @@ import type { Patient } from '#servers/sample/patients';
 import { countBeds } from '#servers/shared/beds';
 import { presentStays } from '#servers/shared/census';
 import { conditionNow } from '#servers/shared/dischargeReady';
+import { babiesBeside } from '#servers/shared/patientNow';
 import { needsAttention } from '#servers/shared/reports/attention';
 import {
   bedsHere,
@@ -80,10 +81,10 @@ function summary(call: Call, days: ReportDays): Fields {
   const patients = call.table<Patient>('patients');
   return {
     ...census(call),
-    criticalCount: presentStays(call).filter(({ patientId }) => {
-      const patient = patients.get(patientId);
-      return patient && conditionNow(call, patient, true) === 'critical';
-    }).length,
+    criticalCount: presentStays(call)
+      .flatMap(({ patientId }) => [patientId, ...babiesBeside(call, patientId)])
+      .flatMap(id => patients.get(id) ?? [])
+      .filter(patient => conditionNow(call, patient, true) === 'critical').length,
     availableBeds: countBeds(call, bedsHere(call)).availableBeds,
     bedOccupancyPercent: occupancyOf(wardDays(call, days)),
     avgEdWaitMinutes: emergencyWaits(call, days).avgWaitMinutes,
