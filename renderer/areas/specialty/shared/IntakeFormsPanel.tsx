@@ -1,6 +1,7 @@
 import { Select, Stack, Text } from '@mantine/core';
 import { useState } from 'react';
 import { departmentsService } from '#areas/departments/services/departmentsService';
+import { customFormsService } from '#areas/forms/services/customFormsService';
 import { ClinicalFormPanel } from '#areas/forms/shared/ClinicalFormPanel';
 import { inside, listOf } from '#core/kit/answers';
 import { Loaded } from '#ui/data/Loaded';
@@ -10,6 +11,9 @@ import type { SpecialtyPanelProps } from './clinicTypes';
 
 const NO_FORMS =
   'No built-in intake forms are set up for this department. Your facility\'s own forms for this department are in the "Department forms" bar above. The Super Admin can add built-in intake forms on the department\'s settings.';
+
+const NO_FORMS_AT_ALL =
+  "No forms are set up for this department. The Super Admin can add built-in intake forms on the department's settings.";
 
 /** The department's intake forms, each once, the required ones first. */
 async function formsOf(departmentId: string, signal: AbortSignal): Promise<string[]> {
@@ -24,12 +28,32 @@ async function formsOf(departmentId: string, signal: AbortSignal): Promise<strin
 export function IntakeFormsPanel({ departmentId, enrolment, canEdit, user }: SpecialtyPanelProps) {
   const [chosen, setChosen] = useState('');
   const forms = useLoaded({ choice: [departmentId], load: signal => formsOf(departmentId, signal) });
+  const { patientId, _id } = enrolment;
+  const hasNone = forms.data?.length === 0;
+  // The bar of the facility's own forms stands there only where it has any.
+  const own = useLoaded({
+    choice: [departmentId, _id],
+    when: hasNone,
+    load: signal =>
+      customFormsService.available(
+        {
+          touchpoint: 'department.workspace',
+          workspaceTab: 'specialty',
+          patientId,
+          departmentId,
+          enrolmentId: _id,
+          encounterId: _id,
+          encounterType: 'ENROLMENT',
+        },
+        signal,
+      ),
+  });
   const choose = async (code: string | null) => {
     if (code && (await mayLeave())) setChosen(code);
   };
-  const none = (
+  const none = !own.loading && (
     <Text size="sm" c="dimmed" p="md">
-      {NO_FORMS}
+      {own.data?.forms.length ? NO_FORMS : NO_FORMS_AT_ALL}
     </Text>
   );
   return (

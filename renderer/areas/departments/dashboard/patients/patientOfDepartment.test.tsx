@@ -1,10 +1,14 @@
-import { expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { customFormsService } from '#areas/forms/services/customFormsService';
+import type { AvailableForm } from '#areas/forms/services/formPlaces';
 import { startWork } from '#ui/testing/startWork';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
 import { departmentWorkspaceService } from '../../services/departmentWorkspaceService';
 import { PatientOfDepartment } from './PatientOfDepartment';
+
+afterEach(() => vi.restoreAllMocks());
 
 test('the parts of a record stay under the pointer, whatever forms belong to the chosen one', async () => {
   const { user } = await startWork('department');
@@ -28,4 +32,32 @@ test('the parts of a record stay under the pointer, whatever forms belong to the
   await tab.click();
   await expect.element(page.getByRole('region', { name: 'Department forms' })).toBeVisible();
   expect(tab.element().getBoundingClientRect().top).toBe(top);
+});
+
+test.each([
+  ['names the bar with those of the facility', 1],
+  ['names no bar where there is none', 0],
+])('a department without built-in intake forms %s', async (_, bars) => {
+  const { user } = await startWork('department');
+  const { departments } = await departmentWorkspaceService.myDepartments();
+  const eyes = departments.find(({ name }) => name === 'Eye Clinic')!;
+  const { rows } = await departmentWorkspaceService.listEnrolments(eyes._id, { limit: 1 });
+  const form = { formCode: 'EYES', name: 'Eye test', requirement: 'optional', frequency: 'unlimited' };
+  const forms = bars ? [form as unknown as AvailableForm] : [];
+  vi.spyOn(customFormsService, 'available').mockResolvedValue({ forms, requiredMissing: [] });
+  await render(
+    <VeltoProvider>
+      <PatientOfDepartment
+        department={eyes}
+        enrolmentId={rows[0]!._id}
+        user={user}
+        onClose={() => {}}
+        onOpenPatient={() => {}}
+      />
+    </VeltoProvider>,
+  );
+  await page.getByRole('tab', { name: 'Eye care' }).click();
+  await expect.element(page.getByText(/ forms are set up for this department/)).toBeVisible();
+  expect(page.getByRole('region', { name: 'Department forms' }).elements()).toHaveLength(bars);
+  expect(page.getByText(/"Department forms" bar above/).elements()).toHaveLength(bars);
 });
