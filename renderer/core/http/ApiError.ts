@@ -61,6 +61,10 @@ export const unheardNote = (error: unknown): string =>
     ? ' It may have been saved anyway: look before you enter it again.'
     : '';
 
+/** What failed, without what to do next: for a form that says so itself, since pressed again there it counts once. */
+export const withoutAdvice = (text: string): string =>
+  text.replace(/ It may (have been saved anyway|still be completing)[^.]*\./g, '');
+
 export function statusOf(error: unknown): number | undefined {
   if (typeof error !== 'object' || error === null) return undefined;
   const { status, response } = error as { status?: unknown; response?: { status?: unknown } };

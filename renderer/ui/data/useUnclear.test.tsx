@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { renderHook } from 'vitest-browser-react';
 import { ApiError, type ApiErrorDetails } from '#core/http/ApiError';
+import { useAction } from './useAction';
 import { useUnclear } from './useUnclear';
 
 test('whether a payment arrived stays open until the server has decided', async () => {
@@ -21,4 +22,21 @@ test('whether a payment arrived stays open until the server has decided', async 
   expect(await failWith({ isOffline: true, mayHaveArrived: true })).toBe(true);
   // Pressed again without a line, the first try is as open as it was.
   expect(await failWith({ isOffline: true })).toBe(true);
+});
+
+test('whoever reads that it counts once is not told to look first as well', async () => {
+  const failure = new ApiError(
+    'No connection. It may have been saved anyway: look before you enter it again.',
+    {
+      isOffline: true,
+      mayHaveArrived: true,
+    },
+  );
+  const { result, act } = await renderHook(() => {
+    const unclear = useUnclear();
+    return { unclear, pay: useAction(() => Promise.reject(failure), { onFailed: unclear.onFailed }) };
+  });
+  await act(() => result.current.pay.run());
+  expect(result.current.unclear.hint).toBeTruthy();
+  expect(result.current.pay.error).toBe('No connection.');
 });

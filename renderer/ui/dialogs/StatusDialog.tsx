@@ -46,7 +46,7 @@ export function StatusDialog<Rec>({
     done: result => doneText(action, record, result),
     failed: action.failed,
     reload,
-    onFailed: unclear.onFailed,
+    onFailed: error => unclear.onFailed(error) && action.needsConnection,
     onDone: (...outcome) => {
       onClose();
       onDone?.(...outcome);

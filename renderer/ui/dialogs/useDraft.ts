@@ -103,7 +103,7 @@ export function useDraft<Form extends object, Result>({
       form.setErrors(errors);
       if (!rest) sending.clearError();
       refused.current = errors;
-      options.onFailed?.(error);
+      return options.onFailed?.(error);
     },
   });
   useEffect(() => {

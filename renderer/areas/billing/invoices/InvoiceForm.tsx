@@ -172,7 +172,9 @@ function FilledForm({ invoice, back, onSaved, onClose, onOpen }: FilledFormProps
     done: text => text,
     failed: 'Failed to save invoice. Please try again.',
     onFailed: error => {
-      if (!unclear.onFailed(error)) void number.reload();
+      const isUnclear = unclear.onFailed(error);
+      if (!isUnclear) void number.reload();
+      return isUnclear;
     },
     onDone: onSaved,
   });

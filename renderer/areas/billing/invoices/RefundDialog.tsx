@@ -64,8 +64,10 @@ export function RefundDialog({ invoice: row, onDone, onClose }: RefundDialogProp
     failed: 'Failed to record refund. Please try again.',
     onFailed: error => {
       // What is pressed again has to be the same, also when the invoice is read anew meanwhile.
-      if (unclear.onFailed(error)) draft.change({ amount: amountOf(draft.values) });
+      const isUnclear = unclear.onFailed(error);
+      if (isUnclear) draft.change({ amount: amountOf(draft.values) });
       else void fresh.reload();
+      return isUnclear;
     },
     onDone: () => {
       onDone();

@@ -129,6 +129,7 @@ function OpenShift({ status, reload, onClosed, onUnclear, onKeepOpen }: OpenShif
       onUnclear(isUnclear);
       // Somebody may have paid since the drawer was counted.
       if (!isUnclear) void reload.reload();
+      return isUnclear;
     },
     onDone: onClosed,
   });
