@@ -1,5 +1,7 @@
 import { type FormEvent, type ReactNode, useLayoutEffect, useRef } from 'react';
+import { afterPatience } from '../data/patience';
 import { holdsRefusedEntry } from '../inputs/typedEntry';
+import { keepRoom } from '../page/cardRooms';
 import { ModalFrame, type ModalFrameProps } from './ModalFrame';
 import { useUnsaved } from './unsaved';
 
@@ -32,10 +34,27 @@ export function Held({ while: busy = false, children }: { while?: boolean; child
     else if (document.activeElement === document.body) (last.current as HTMLElement | null)?.focus();
   }, [busy]);
   return (
-    <div style={{ display: 'contents' }} inert={busy}>
+    <div className="dialog-held" inert={busy}>
       {children}
     </div>
   );
+}
+
+/**
+ * The foot comes with what is loaded above it, since one record needs more room than another. What takes long is awaited where
+ * it stood last time.
+ */
+function keepStill(foot: HTMLElement | null) {
+  const body = foot?.closest<HTMLElement>('.mantine-Modal-body');
+  if (!body) return;
+  const title = body.parentElement?.querySelector('.mantine-Modal-title')?.textContent ?? '';
+  const forget = keepRoom(body, `dialog ${title.replace(/\d+/g, '')}`);
+  body.setAttribute('data-first', '');
+  const stop = afterPatience(() => body.removeAttribute('data-first'));
+  return () => {
+    forget();
+    stop();
+  };
 }
 
 /**
@@ -54,7 +73,11 @@ export function Dialog(props: DialogProps) {
   const content = (
     <>
       <Held while={busy}>{props.children}</Held>
-      {foot && <div className="dialog-foot">{typeof foot === 'function' ? foot(leave) : foot}</div>}
+      {foot && (
+        <div ref={keepStill} className="dialog-foot">
+          {typeof foot === 'function' ? foot(leave) : foot}
+        </div>
+      )}
     </>
   );
   const isAsking = useRef(false);

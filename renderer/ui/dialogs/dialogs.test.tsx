@@ -2,12 +2,17 @@ import { type ReactNode, useState } from 'react';
 import { describe, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { InTurn } from '../data/InTurn';
+import { Skeleton } from '../feedback/Skeleton';
+import { SidePanel } from '../page/SidePanel';
+import { InlineForm } from '../record/InlineForm';
 import { VeltoProvider } from '../theme/VeltoProvider';
 import { ConfirmModal } from './ConfirmModal';
 import { DeleteConfirmModal } from './DeleteConfirmModal';
 import { Dialog } from './Dialog';
 import { SideDrawer } from './SideDrawer';
 import { scrollEdgeState, scrollStepPx } from './scrollEdges';
+import { useDraft } from './useDraft';
 
 const show = (children: ReactNode) => render(<VeltoProvider>{children}</VeltoProvider>);
 const button = (name: string) => page.getByRole('button', { name });
@@ -113,6 +118,51 @@ describe('layers over the page', () => {
     expect(onRow).not.toHaveBeenCalled();
   });
 
+  test.each([
+    [
+      'a dialog',
+      (close: () => void, form: ReactNode) => (
+        <Dialog title="Ada" onClose={close}>
+          {form}
+        </Dialog>
+      ),
+    ],
+    [
+      'a side panel',
+      (close: () => void, form: ReactNode) => (
+        <SidePanel title="Ada" onClose={close}>
+          {form}
+        </SidePanel>
+      ),
+    ],
+  ])('Escape leaves a form inside %s first, and then what is around it', async (_, around) => {
+    const onClose = vi.fn();
+    function Operation() {
+      const [isOpen, setOpen] = useState(true);
+      const draft = useDraft({ first: { day: '' }, save: async () => {} });
+      const form = isOpen && (
+        <InlineForm draft={draft} submit="Mark done" onClose={() => setOpen(false)}>
+          <input aria-label="Operated on" />
+        </InlineForm>
+      );
+      return around(
+        onClose,
+        <>
+          <button type="button">Steps</button>
+          {form}
+        </>,
+      );
+    }
+    await show(<Operation />);
+    await page.getByLabelText('Operated on').click();
+    await userEvent.keyboard('{Escape}');
+    await expect.element(page.getByLabelText('Operated on')).not.toBeInTheDocument();
+    expect(onClose).not.toHaveBeenCalled();
+    await button('Steps').click();
+    await userEvent.keyboard('{Escape}');
+    expect(onClose).toHaveBeenCalledOnce();
+  });
+
   test('a dialog that took the place of another one leads back to where both began', async () => {
     function Steps() {
       const [step, setStep] = useState(0);
@@ -202,6 +252,39 @@ describe('layers over the page', () => {
     await button('Discard').click();
     expect(onClose).toHaveBeenCalledOnce();
   });
+});
+
+test('the buttons at the foot of a dialog stand still while it loads', async () => {
+  const view = (isHere: boolean, key: number) => (
+    <VeltoProvider>
+      <Dialog
+        key={key}
+        title={`Purchase ${key}`}
+        onClose={() => {}}
+        foot={<button type="button">Leave</button>}
+      >
+        <InTurn ready={isHere} placeholder={<Skeleton height={20} />}>
+          {() => <p style={{ height: 200 }}>Bread</p>}
+        </InTurn>
+      </Dialog>
+    </VeltoProvider>
+  );
+  // They come with what is loaded.
+  const { rerender } = await render(view(false, 1));
+  const leave = page.getByText('Leave');
+  await expect.element(leave).not.toBeVisible();
+  await rerender(view(true, 1));
+  await expect.element(leave).toBeVisible();
+  const top = () => Math.round(leave.element().getBoundingClientRect().top);
+  const before = top();
+  await rerender(view(false, 2));
+  await expect.element(leave).not.toBeVisible();
+  // What takes long is awaited where they stood.
+  await expect.element(leave).toBeVisible();
+  await expect.poll(top).toBe(before);
+  await rerender(view(true, 2));
+  await expect.element(page.getByText('Bread')).toBeVisible();
+  expect(top()).toBe(before);
 });
 
 test('a strip says where more of it lies', () => {

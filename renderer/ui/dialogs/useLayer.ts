@@ -1,4 +1,5 @@
 import { useEffect, useId, useLayoutEffect, useRef, useState } from 'react';
+import { leaveInnerForm } from './innerForm';
 
 /**
  * The dialogs and drawers that are open, the topmost last, each with where the keyboard came from: what
@@ -51,7 +52,8 @@ export function useLayer(onEscape?: () => void): { 'data-layer': string } {
     layers.set(layer, way);
     const listen = (event: KeyboardEvent) => {
       if (event.key === 'Tab') findBack(layer);
-      if (event.key === 'Escape' && isFor(layer, event)) latest.current?.();
+      if (event.key !== 'Escape' || !isFor(layer, event)) return;
+      if (!leaveInnerForm(document.querySelector(`[data-layer="${layer}"]`), event)) latest.current?.();
     };
     window.addEventListener('keydown', listen, { capture: true });
     return () => {

@@ -215,7 +215,8 @@ test('a warning that comes late does not push the buttons at the foot away', asy
   );
   const { container, rerender } = await render(view(warned));
   const panel = container.querySelector<HTMLElement>('.ui-panel')!;
-  await expect.poll(() => panel.style.getPropertyValue('--ui-room')).not.toBe('0px');
+  // Until then it has the room of whatever was open before.
+  await expect.poll(() => panel.style.getPropertyValue('--ui-room')).toBe(`${panel.offsetHeight}px`);
   const top = () => Math.round(page.getByText('Collect Sample').element().getBoundingClientRect().top);
   const before = top();
   // The next request, of whose patient nothing has come yet.

@@ -3,6 +3,7 @@ import { type KeyboardEvent, type ReactNode, useEffect, useLayoutEffect, useRef,
 import { idOf } from '#core/kit/answers';
 import { afterPatience } from '../data/patience';
 import { mainPart } from '../data/scrolled';
+import { leaveInnerForm } from '../dialogs/innerForm';
 import { hasUnsaved, mayLeave } from '../dialogs/unsaved';
 import { keepRoom } from './cardRooms';
 import { wholeNumbers } from './wholeNumbers';
@@ -101,7 +102,7 @@ export function SidePanel({ title, sub, head, onClose, foot, children }: SidePan
     // Lists and menus that are open take the key for themselves, and so do dialogs above.
     if (event.key !== 'Escape' || event.defaultPrevented) return;
     if (!panel.current?.contains(target) || target.getAttribute('aria-expanded') === 'true') return;
-    onClose();
+    if (!leaveInnerForm(panel.current, event.nativeEvent)) onClose();
   };
   return (
     <aside ref={panel} className="ui-panel" aria-label={title} tabIndex={-1} onKeyDown={onKeyDown}>

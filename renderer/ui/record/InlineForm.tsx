@@ -2,6 +2,7 @@ import { Button, Group } from '@mantine/core';
 import type { ReactNode } from 'react';
 import { ActionError } from '../data/ActionError';
 import { Held } from '../dialogs/Dialog';
+import { LEAVES_FORM } from '../dialogs/innerForm';
 import type { Draft } from '../dialogs/useDraft';
 
 interface InlineFormProps {
@@ -23,7 +24,12 @@ export function InlineForm({ draft, submit, ready = true, onClose, children }: I
       <Held while={draft.busy}>{children}</Held>
       <Group justify="flex-end" gap="xs">
         {onClose && (
-          <Button variant="default" disabled={draft.busy} onClick={() => draft.leave(onClose)}>
+          <Button
+            {...LEAVES_FORM}
+            variant="default"
+            disabled={draft.busy}
+            onClick={() => draft.leave(onClose)}
+          >
             Cancel
           </Button>
         )}

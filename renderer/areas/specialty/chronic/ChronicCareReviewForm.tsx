@@ -8,6 +8,7 @@ import { GLUCOSE_FACTOR } from '#core/clinical/chronicCare';
 import { contextOf, judgeVital, type VitalContext } from '#core/clinical/vitalLimits';
 import { formatDay, today } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
+import { LEAVES_FORM } from '#ui/dialogs/innerForm';
 import { useKeptTyping } from '#ui/dialogs/keptTyping';
 import { useUnsaved } from '#ui/dialogs/unsaved';
 import { NumberField } from '#ui/inputs/NumberField';
@@ -385,7 +386,13 @@ export function ChronicCareReviewForm(props: ChronicCareReviewFormProps) {
           </Alert>
         )}
         <footer className="cr-foot">
-          <Button variant="subtle" color="gray" disabled={busy} onClick={() => guard.leave(onCancel)}>
+          <Button
+            {...LEAVES_FORM}
+            variant="subtle"
+            color="gray"
+            disabled={busy}
+            onClick={() => guard.leave(onCancel)}
+          >
             Cancel
           </Button>
           <Button variant="default" disabled={step === 0} onClick={() => goTo(step - 1)}>

@@ -7,6 +7,7 @@ import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
 import { LoadFailed } from '#ui/data/Loaded';
 import type { LoadedState } from '#ui/data/useLoaded';
+import { LEAVES_FORM } from '#ui/dialogs/innerForm';
 import { useKeptDraft } from '#ui/dialogs/keptTyping';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { FactList } from '#ui/page/FactList';
@@ -291,7 +292,12 @@ function NewExamination({ departmentId, enrolment, data, options, onClose, onSav
           </Alert>
         )}
         <div className="en-foot">
-          <Button variant="default" disabled={draft.busy} onClick={() => draft.leave(onClose)}>
+          <Button
+            {...LEAVES_FORM}
+            variant="default"
+            disabled={draft.busy}
+            onClick={() => draft.leave(onClose)}
+          >
             Cancel
           </Button>
           <Button type="submit" disabled={draft.busy || open.length > 0}>

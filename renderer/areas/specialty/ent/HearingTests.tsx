@@ -4,6 +4,7 @@ import { departmentWorkspaceService } from '#areas/departments/services/departme
 import { AUDIOGRAM_FREQUENCIES, LEAST_THRESHOLD, MOST_THRESHOLD } from '#core/clinical/hearing';
 import { formatDay, today } from '#core/kit/dates';
 import { ActionError } from '#ui/data/ActionError';
+import { LEAVES_FORM } from '#ui/dialogs/innerForm';
 import { mayLeave } from '#ui/dialogs/unsaved';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { DateInput } from '#ui/inputs/DateInput';
@@ -287,7 +288,12 @@ function NewAudiogram({
             flex={1}
             {...draft.field('notes')}
           />
-          <Button variant="default" disabled={draft.busy} onClick={() => draft.leave(onClose)}>
+          <Button
+            {...LEAVES_FORM}
+            variant="default"
+            disabled={draft.busy}
+            onClick={() => draft.leave(onClose)}
+          >
             Cancel
           </Button>
           <Button type="submit" loading={draft.busy}>

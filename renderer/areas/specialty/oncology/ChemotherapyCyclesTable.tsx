@@ -6,6 +6,7 @@ import { WeightField } from '#areas/patients/shared/vitals/WeightField';
 import { formatDay, today } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { SegmentChoice } from '#ui/clinical/SegmentChoice';
+import { LEAVES_FORM } from '#ui/dialogs/innerForm';
 import { keptTyping, useKeptTyping } from '#ui/dialogs/keptTyping';
 import { mayLeave, useUnsaved } from '#ui/dialogs/unsaved';
 import { usePrompt } from '#ui/dialogs/usePrompt';
@@ -249,7 +250,13 @@ export function ChemotherapyCyclesTable(props: ChemotherapyCyclesTableProps) {
               <Button size="xs" disabled={busy || !scheduling} onClick={() => void schedule(scheduling)}>
                 Schedule
               </Button>
-              <Button size="xs" variant="default" disabled={busy} onClick={() => setScheduling(undefined)}>
+              <Button
+                {...LEAVES_FORM}
+                size="xs"
+                variant="default"
+                disabled={busy}
+                onClick={() => setScheduling(undefined)}
+              >
                 Cancel
               </Button>
             </>
@@ -283,7 +290,7 @@ function DelayRow({ cycle, busy, onClose, onSave }: DelayRowProps) {
       <Button disabled={busy || !day} onClick={() => void onSave(day)}>
         Delay cycle {cycle.cycleNumber}
       </Button>
-      <Button variant="default" disabled={busy} onClick={onClose}>
+      <Button {...LEAVES_FORM} variant="default" disabled={busy} onClick={onClose}>
         Cancel
       </Button>
     </div>
@@ -430,7 +437,7 @@ function RecordRow({ cycle, patientId, regimen, catalogue, busy, onClose, onSave
       </fieldset>
       <footer>
         {problems.length > 0 && <span>{problems.join(' · ')}</span>}
-        <Button variant="default" disabled={busy} onClick={() => guard.leave(onClose)}>
+        <Button {...LEAVES_FORM} variant="default" disabled={busy} onClick={() => guard.leave(onClose)}>
           Cancel
         </Button>
         <Button type="submit" loading={busy} disabled={problems.length > 0}>

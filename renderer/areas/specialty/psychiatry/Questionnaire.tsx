@@ -3,6 +3,7 @@ import { IconAlertTriangle } from '@tabler/icons-react';
 import { useId } from 'react';
 import { today } from '#core/kit/dates';
 import { ActionError } from '#ui/data/ActionError';
+import { LEAVES_FORM } from '#ui/dialogs/innerForm';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { DateInput } from '#ui/inputs/DateInput';
 import { PageCard } from '#ui/page/PageCard';
@@ -80,7 +81,12 @@ export function Questionnaire({ of: instrument, labels, save, onSaved, onClose }
             <b aria-live="polite">
               Total{isWhole ? '' : ' so far'} {totalOf(answers)} / {max}
             </b>
-            <Button variant="default" disabled={draft.busy} onClick={() => draft.leave(onClose)}>
+            <Button
+              {...LEAVES_FORM}
+              variant="default"
+              disabled={draft.busy}
+              onClick={() => draft.leave(onClose)}
+            >
               Cancel
             </Button>
             <Button type="submit" loading={draft.busy} disabled={!isWhole}>

@@ -5,6 +5,7 @@ import type { TheatreBooking } from '#areas/theatre/services/operatingTheatresSe
 import { useActiveTheatres } from '#areas/theatre/shared/useActiveTheatres';
 import { serverNow } from '#core/http/serverTime';
 import { useMinute } from '#ui/data/useMinute';
+import { LEAVES_FORM } from '#ui/dialogs/innerForm';
 import { useUnsaved } from '#ui/dialogs/unsaved';
 import { DateInput } from '#ui/inputs/DateInput';
 import { NumberField } from '#ui/inputs/NumberField';
@@ -131,7 +132,7 @@ export function TheatreSlotRequestForm(props: TheatreSlotRequestFormProps) {
         </div>
         <div className="ts-foot">
           <p>{problem ? <b role="status">{problem}</b> : hint}</p>
-          <Button variant="default" disabled={busy} onClick={() => guard.leave(onCancel)}>
+          <Button {...LEAVES_FORM} variant="default" disabled={busy} onClick={() => guard.leave(onCancel)}>
             Cancel
           </Button>
           <Button type="submit" disabled={busy || problem !== undefined}>

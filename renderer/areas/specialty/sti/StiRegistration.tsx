@@ -3,6 +3,7 @@ import { departmentWorkspaceService } from '#areas/departments/services/departme
 import { asText } from '#core/kit/answers';
 import { today } from '#core/kit/dates';
 import { ActionError } from '#ui/data/ActionError';
+import { LEAVES_FORM } from '#ui/dialogs/innerForm';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { PageCard } from '#ui/page/PageCard';
 import { saying } from '../services/clinicAnswers';
@@ -100,7 +101,12 @@ export function StiRegistration({ client, onClose, onOpened }: StiRegistrationPr
           >
             Open episode
           </Button>
-          <Button variant="default" disabled={draft.busy} onClick={() => draft.leave(onClose)}>
+          <Button
+            {...LEAVES_FORM}
+            variant="default"
+            disabled={draft.busy}
+            onClick={() => draft.leave(onClose)}
+          >
             Cancel
           </Button>
         </Group>

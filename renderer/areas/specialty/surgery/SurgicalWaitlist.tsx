@@ -15,6 +15,7 @@ import { ActionError, ActionErrors } from '#ui/data/ActionError';
 import { READING_TIME } from '#ui/data/tellDone';
 import { useAction } from '#ui/data/useAction';
 import { ConfirmModal } from '#ui/dialogs/ConfirmModal';
+import { LEAVES_FORM } from '#ui/dialogs/innerForm';
 import { mayLeave, useUnsaved } from '#ui/dialogs/unsaved';
 import { usePrompt } from '#ui/dialogs/usePrompt';
 import { Toast } from '#ui/feedback/Toast';
@@ -406,7 +407,7 @@ function DateRow({ what, entry, busy: isSaving, onSave, onClose }: DateRowProps)
         <Button type="submit" disabled={busy || !day}>
           Save
         </Button>
-        <Button variant="default" disabled={busy} onClick={() => guard.leave(onClose)}>
+        <Button {...LEAVES_FORM} variant="default" disabled={busy} onClick={() => guard.leave(onClose)}>
           Cancel
         </Button>
       </div>
