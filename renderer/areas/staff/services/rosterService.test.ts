@@ -145,7 +145,9 @@ test('a theatre team is made of those who are rostered there, and of others with
   const all = await rosterService.getEligibleTheatreStaff(booking!._id, 'recovery', {
     includeUnrostered: true,
   });
-  const other = all.find(({ rostered }) => !rostered)!;
+  // Whoever plans it needs no notice of her own.
+  const own = (await world.records('ehr', 'staff')).find(({ username }) => username === 'headnurse')!._id;
+  const other = all.find(({ rostered, staffId }) => !rostered && staffId !== own)!;
   const add = { staffId: other.staffId, role: 'recovery' };
   const before = await rosterService.getCaseTeam(booking!._id);
   expect(await refusalOf(rosterService.assignCaseStaff(booking!._id, add))).toMatchObject({
