@@ -37,7 +37,13 @@ export function MentalHealthBoard({ departmentId, officerId, onSelect }: Special
                   value: count('selfHarmUnassessed'),
                   color: 'critical',
                 },
-                { label: 'High risk', value: count('highRisk'), color: 'critical' },
+                {
+                  label: 'High risk',
+                  value: count('highRisk'),
+                  color: 'critical',
+                  // The department counts by what stands at the enrolment.
+                  detail: 'by the last risk assessment',
+                },
                 { label: 'Risk reviews overdue', value: count('reviewsOverdue'), color: 'critical' },
                 { label: 'Severe symptoms', value: count('severeSymptoms'), color: 'warning' },
                 { label: 'Not screened', value: count('notScreened') },
