@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { allergyState } from '#core/clinical/allergyState';
+import { NoticeRoom } from '../page/NoticeRoom';
 import { Row, Rows } from '../page/Rows';
 import { PatientBar } from '../people/PatientBar';
 import { VeltoProvider } from '../theme/VeltoProvider';
@@ -87,6 +88,40 @@ test('allergies that come late push nothing below the patient’s bar away from 
   await expect.poll(() => document.querySelector('main')?.scrollTop).toBeGreaterThan(0);
   expect(top()).toBe(before);
   await page.getByRole('button', { name: 'Help' }).hover();
+  await expect.poll(() => document.querySelector('main')?.scrollTop).toBe(0);
+  end();
+});
+
+test('an alarm that comes or is answered elsewhere pushes no button away from under the pointer', async () => {
+  const end = keepRowsStill();
+  const view = (alarm = '') => (
+    <VeltoProvider>
+      <main data-shell-main style={{ height: 300, overflow: 'auto' }}>
+        <NoticeRoom name="alarms of the ward" awaited={false}>
+          {alarm && <p>{alarm}</p>}
+        </NoticeRoom>
+        <div style={{ height: 400 }}>
+          <button type="button">Medicine round</button>
+        </div>
+      </main>
+      <button type="button">Help</button>
+    </VeltoProvider>
+  );
+  const { rerender } = await render(view());
+  const round = page.getByRole('button', { name: 'Medicine round' });
+  const top = () => Math.round(round.element().getBoundingClientRect().top);
+  await round.hover();
+  const before = top();
+  await rerender(view('SpO₂ 82 %'));
+  await expect.poll(() => document.querySelector('main')?.scrollTop).toBeGreaterThan(0);
+  expect(top()).toBe(before);
+  await rerender(view());
+  await expect.element(page.getByText('SpO₂ 82 %')).not.toBeInTheDocument();
+  await new Promise(requestAnimationFrame);
+  await expect.poll(top).toBe(before);
+  await rerender(view('SpO₂ 81 %'));
+  await page.getByRole('button', { name: 'Help' }).hover();
+  // Whoever has left sees the alarm.
   await expect.poll(() => document.querySelector('main')?.scrollTop).toBe(0);
   end();
 });

@@ -1,10 +1,10 @@
 import { followRows } from './onRows';
 import { mainPart } from './scrolled';
 
-/** What comes and goes by itself right above rows: others' work, that they are a copy, and what is dangerous about a patient. */
-const ABOVE = '[data-rows], .ui-oldness, .pt-bar';
-/** Below a patient's bar all stays where it is, not only rows: allergies make the bar higher when they come late. */
-const STILL = '[data-rows], .pt-bar ~ *';
+/** What comes and goes by itself right above rows: others' work, that they are a copy, alarms, and what is dangerous about a patient. */
+const ABOVE = '[data-rows], .ui-oldness, .ui-notice-room, .pt-bar';
+/** Below alarms and a patient's bar all stays where it is, not only rows: allergies make the bar higher when they come late. */
+const STILL = '[data-rows], .ui-notice-room ~ *, .pt-bar ~ *';
 
 /**
  * What stands above the list in which somebody works pushes none of its rows away from under the pointer when it changes: a list
