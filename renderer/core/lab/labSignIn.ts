@@ -92,11 +92,15 @@ async function refreshToken(stored: string): Promise<Fields> {
   return answer;
 }
 
+/** Then the page opens with the stored session; one that has ended is still refused by its next call. */
+const LONGEST_CHECK_MS = 2_000;
+
 async function restoreAuth(): Promise<{ token: string; user: LabUser } | undefined> {
   const session = restoreLisAuth();
   if (!session) return undefined;
   try {
-    const user = recordOf(await lisClient.get('/auth/me', null, { noOffline: true }));
+    const late = new Promise<undefined>(done => setTimeout(done, LONGEST_CHECK_MS));
+    const user = recordOf(await Promise.race([lisClient.get('/auth/me', null, { noOffline: true }), late]));
     // The call may have renewed the session on its way, so it is read again.
     const { token, user: known } = restoreLisAuth() ?? session;
     return { token, user: { ...known, ...user } };

@@ -61,14 +61,15 @@ test('a code opens the session, which the next start takes up and an expiry ends
   expect(Object.keys(localStorage).filter(key => /lis_(auth|refresh)/.test(key))).toEqual([]);
 });
 
-test('whoever comes back works on at once while the server says nothing of the laboratory', async () => {
+test('whoever comes back to a server that hangs soon has their page', async () => {
   const first = await open();
   await signIn('scientist');
   await expect.element(dashboard()).toBeVisible();
   await first.unmount();
+  await world.fail({ server: 'lis', mode: 'slow', path: '/auth/me' });
   await world.fail({ server: 'lis', mode: 'slow', path: '/laboratory/info' });
   await open();
-  // Before the call is given up.
+  // Before the first call is given up.
   await expect.element(dashboard(), { timeout: 15_000 }).toBeVisible();
   await expect.element(page.getByText('Harbour Laboratory')).toBeVisible();
 });
