@@ -93,7 +93,7 @@ async function refreshToken(stored: string): Promise<Fields> {
 }
 
 /** Then the page opens with the stored session; one that has ended is still refused by its next call. */
-const LONGEST_CHECK_MS = 2_000;
+const LONGEST_CHECK_MS = 5_000;
 
 async function restoreAuth(): Promise<{ token: string; user: LabUser } | undefined> {
   const session = restoreLisAuth();
