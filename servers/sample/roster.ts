@@ -283,18 +283,25 @@ function disturb(sample: Sample, places: Map<string, Made>): void {
   if (cancelled) put({ ...cancelled, status: 'cancelled', assignedNurseId: null });
 }
 
-/** Whoever signs in as the nurse has patients on every day: her roster says so, too. */
-function putOnDuty(sample: Sample, places: Map<string, Made>, nurseId: string): void {
-  const today = [...places.values()].filter(each => each.shiftDate === sample.day());
-  if (today.some(each => each.assignedNurseId === nurseId)) return;
-  const place = today.find(
-    each =>
-      each.unitId === wardNamed('Medical Ward')._id &&
-      each.shiftDefinitionId === timeOf('AM')._id &&
-      each.roleRequired === 'Nurse' &&
-      each.assignedNurseId,
+/** Whoever signs in as the nurse has patients at every hour: her roster says that she works now, too. */
+function putOnDuty(places: Map<string, Made>, nurseId: string): void {
+  const now = Date.now();
+  const all = [...places.values()];
+  const running = all.filter(
+    ({ shiftStart, shiftEnd }) => Date.parse(shiftStart) <= now && now < Date.parse(shiftEnd),
   );
-  if (place) places.set(place._id, given(place, { staffId: nurseId, explanation: { assignedBy: 'manual' } }));
+  if (running.some(each => each.assignedNurseId === nurseId)) return;
+  const place = running.find(
+    each =>
+      each.unitId === wardNamed('Medical Ward')._id && each.roleRequired === 'Nurse' && each.assignedNurseId,
+  );
+  if (!place) return;
+  const give = (to: Made, staffId: string) =>
+    places.set(to._id, given(to, { staffId, explanation: { assignedBy: 'manual' } }));
+  // Whoever had it works her other shift of this day.
+  const other = all.find(each => each.assignedNurseId === nurseId && each.shiftDate === place.shiftDate);
+  if (other) give(other, place.assignedNurseId!);
+  give(place, nurseId);
 }
 
 /** Those who sign in by the name of their role clock in themselves. */
@@ -373,7 +380,7 @@ function rosterOf(sample: Sample): Roster {
   }
   disturb(sample, places);
   const ownNurse = people.find(each => each.email?.startsWith('nurse@'));
-  if (ownNurse) putOnDuty(sample, places, ownNurse._id);
+  if (ownNurse) putOnDuty(places, ownNurse._id);
   const attendance = clocks(sample, places, new Map(people.map(each => [each._id, each])));
   const roster = { places: [...places.values()], attendance };
   rosters.set(sample, roster);
