@@ -28,3 +28,31 @@ test('whoever was given a bed while the doctor wrote the request for one is not 
   await page.getByRole('button', { name: 'Ask for a bed' }).click();
   await expect.poll(() => world.records('ehr', 'transfers')).toHaveLength(1);
 });
+
+test('asked for while the emergency visit is still looked up, the bed is as urgent as its triage', async () => {
+  const { world, facilityId } = await startWork('doctor', { sample: false });
+  await world.put('ehr', 'patients', [{ _id: 'p1', firstName: 'Ada', lastName: 'Low', facilityId }]);
+  await world.put('ehr', 'wards', [{ _id: 'w1', name: 'Ward One', facilityId }]);
+  const visit = {
+    type: 'ED',
+    patientId: 'p1',
+    startedAt: '2026-01-01',
+    status: 'active',
+    edStatus: 'triaged',
+  };
+  await world.put('ehr', 'encounters', [{ _id: 'e1', facilityId, priority: 'level_1', ...visit }]);
+  await world.fail({ server: 'ehr', mode: 'slow', path: 'patient-admission-summary' });
+  await render(
+    <VeltoProvider>
+      <AdmissionRequestModal patient={{ _id: 'p1', name: 'Ada Low' }} onClose={() => {}} />
+    </VeltoProvider>,
+  );
+  await page.getByRole('combobox', { name: 'Ward' }).click();
+  await page.getByRole('option', { name: /Ward One/ }).click();
+  await page.getByRole('textbox', { name: /^Chief complaint/ }).fill('Cannot keep fluids down');
+  await page.getByRole('button', { name: 'Ask for a bed' }).click();
+  await world.heal();
+  await expect.poll(() => world.records('ehr', 'transfers')).toHaveLength(1);
+  const [asked] = await world.records('ehr', 'transfers');
+  expect(asked).toMatchObject({ requestMeta: { priority: 'emergency' } });
+});

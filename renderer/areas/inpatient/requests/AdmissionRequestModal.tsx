@@ -29,11 +29,12 @@ import { useWards, WishedBed } from './WishedBed';
 const ADMITTED =
   'This patient already has an active admission. Please acknowledge the warning above before proceeding.';
 const ASKED = 'An admission request for this patient is already pending admin approval.';
+const UNCHECKED = 'Whether the patient is admitted already could not be checked.';
 const NOT_ENABLED =
   'Admission requests are not enabled for your account. Please ask an admin to admit the patient.';
 
 /** Whether the patient lies in a ward, or somebody has asked for a bed already. */
-async function findObstacles(patientId: string, signal: AbortSignal) {
+async function findObstacles(patientId: string, signal?: AbortSignal) {
   const [{ stay, emergencyVisit }, transfers, isWaiting] = await Promise.all([
     findWhereabouts(patientId, signal),
     bedManagementService.getPatientTransfers(patientId, {}, signal),
@@ -72,15 +73,20 @@ export function AdmissionRequestModal({ patient, onClose, onSuccess }: Admission
       department: '',
     },
     save: async form => {
-      if (obstacles.data?.stay && !isMeant) throw new Error(ADMITTED);
+      // Pressed while it is still looked up, nobody is free of a stay or a request.
+      const known = obstacles.data ?? (await findObstacles(patientId).catch(() => undefined));
+      if (known?.stay && !isMeant) throw new Error(ADMITTED);
       // Without a connection the look-up above fails, and one may have been asked for here all the same.
-      if (obstacles.data?.isAsked || (await isRequestWaiting(patientId))) throw new Error(ASKED);
+      if (known?.isAsked || (await isRequestWaiting(patientId))) throw new Error(ASKED);
+      // What the form has said already keeps nobody from asking.
+      if (!known && !obstacles.error) throw new Error(UNCHECKED);
+      const presumed = presetOfVisit(known?.emergencyVisit);
       if (!form.wardId) throw new Error('Please select a destination ward.');
       const ward = wards.data?.find(({ id }) => id === form.wardId);
       const warning = wardGenderWarning(ward, patient, isGenderMeant);
       if (warning) throw new Error(genderPolicyText(warning));
       const complaint = form.complaint.trim();
-      const condition = form.condition ?? preset.condition;
+      const condition = form.condition ?? presumed.condition;
       if (!complaint) throw new Error('Please enter a chief complaint / reason for admission.');
       const said = writeNotes(form.notes, form.requirements);
       const facilityId = getFacilityId();
@@ -92,7 +98,7 @@ export function AdmissionRequestModal({ patient, onClose, onSuccess }: Admission
         ...(said && { notes: said }),
         requestMeta: {
           ...(condition && { condition }),
-          priority: form.priority ?? preset.priority ?? 'routine',
+          priority: form.priority ?? presumed.priority ?? 'routine',
           department: form.department || usualDepartmentOf(departments.data ?? [], ward) || 'General',
           wardName: ward?.name ?? 'Ward',
           chiefComplaint: complaint,
@@ -100,7 +106,7 @@ export function AdmissionRequestModal({ patient, onClose, onSuccess }: Admission
           ...(facilityId && { facilityId }),
         },
       };
-      const { bedNumber } = obstacles.data?.stay ?? {};
+      const { bedNumber } = known?.stay ?? {};
       return sendRequest(inpatientAdmissionsService.createAdmissionRequest(request, bedNumber), NOT_ENABLED);
     },
     done: `Bed requested for ${patientName(patient)}`,
@@ -126,7 +132,7 @@ export function AdmissionRequestModal({ patient, onClose, onSuccess }: Admission
     >
       {Boolean(obstacles.error) && !obstacles.loading && (
         <LoadFailed
-          what="Whether the patient is admitted already could not be checked."
+          what={UNCHECKED}
           error={obstacles.error}
           onRetry={obstacles.reload}
           busy={obstacles.refreshing}
