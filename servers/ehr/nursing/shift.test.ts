@@ -259,7 +259,10 @@ test('a patch is changed with the round of that hour, also when the shift before
   const order = { kind: 'medication', patientId, facilityId, status: 'dispensed', isDispensed: true };
   const patch = { ...order, medicationName: 'fentanyl', frequency: 'every 72 hours' };
   const had = { patientId, status: 'given' };
+  // No other round is nearer, whatever the hour.
+  const others = (await world.records('ehr', 'orders')).filter(({ kind }) => kind === 'medication');
   await world.put('ehr', 'orders', [
+    ...others.map(each => ({ ...each, status: 'cancelled', isDispensed: false })),
     { ...order, _id: 'tablet', medicationName: 'metformin', doseTimes: [hoursAgo(0)] },
     { ...patch, _id: 'due' },
     { ...patch, _id: 'left' },

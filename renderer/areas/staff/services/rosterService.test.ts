@@ -60,9 +60,15 @@ test('every list of the sample hospital is read', async () => {
 test('whoever got a shift while its dialog stood open does not lose it to the next press', async () => {
   const wards = (await world.records('ehr', 'wards')).map(({ _id }) => _id);
   const gaps = await rosterService.getUncovered({ withinDays: 28 });
-  const gap = gaps.find(each => wards.includes(each.unitId));
-  const shown = await rosterService.getSlot(gap!.slotId);
-  const [first, second] = await freeFor(shown._id);
+  const free = await Promise.all(
+    gaps
+      .filter(each => wards.includes(each.unitId))
+      .map(async ({ slotId }) => ({ slotId, people: await freeFor(slotId) })),
+  );
+  // At some hours the first gap is one for which a single nurse is left.
+  const { slotId, people } = free.find(each => each.people.length > 1)!;
+  const [first, second] = people;
+  const shown = await rosterService.getSlot(slotId);
   await as('admin');
   const left = await rosterService.assignSlot(shown._id, { nurseId: first!.nurseId });
   expect(bedsNote(left)).toContain('no beds yet');
