@@ -105,6 +105,18 @@ test('who waits for the laboratory has a tab of their own', async () => {
   await expect.element(screen.getByRole('row').filter({ hasText: String(patient.mrn) })).toBeVisible();
 });
 
+test('how many may go home comes after the patients and moves no tab', async () => {
+  await world.fail({ server: 'ehr', mode: 'slow', path: '/patients/active' });
+  const screen = await open();
+  const labs = screen.getByText(/^Pending labs/);
+  await expect.element(screen.getByRole('row').filter({ hasText: 'MW-01' })).toBeVisible();
+  const { left } = labs.element().getBoundingClientRect();
+  expect(screen.getByText('Discharge (0)').elements()).toEqual([]);
+  await world.heal();
+  await expect.element(screen.getByText(/^Discharge \(\d+\)/)).toBeVisible();
+  expect(labs.element().getBoundingClientRect().left).toBe(left);
+});
+
 test('a long task and how many more are due, which come later than their patient, make the row no higher', async () => {
   const bed = (await world.records('ehr', 'beds')).find(each => each.bedNumber === 'MW-02')!;
   const { patientId, facilityId } = bed;

@@ -69,6 +69,9 @@ const TABS: readonly [WorklistTab, string][] = [
   ['deceased', 'Deceased'],
 ];
 
+/** What decides about them comes after the patients: tabs that came with it would push their neighbours under the pointer. */
+const ALWAYS: readonly WorklistTab[] = ['All', 'discharge', 'pending-labs'];
+
 const typeName = (type: string) => TABS.find(([value]) => value === type)?.[1] ?? '—';
 
 const columnsOf = (
@@ -163,7 +166,7 @@ export function NurseWorklist(props: NurseWorklistProps) {
       ),
     [onDo, isRosterKnown, isLoading, isMixed, isNarrow],
   );
-  const tabs = TABS.filter(([value]) => value === 'All' || value === tab || counts[value] > 0);
+  const tabs = TABS.filter(([value]) => ALWAYS.includes(value) || value === tab || counts[value] > 0);
   const told = of.isWaiting ? null : myPatientsNotice(mine.data);
   const isResolving = told !== null && !mine.data;
   const notice = (isResolving ? null : told) ?? of.notice;
@@ -208,7 +211,7 @@ export function NurseWorklist(props: NurseWorklistProps) {
             options={tabs.map(([value, label]) => ({
               value,
               label,
-              count: value === 'All' ? null : counts[value],
+              count: value === 'All' ? null : counts[value] || (of.isGrowing ? undefined : 0),
             }))}
           />
         </Toolbar>
