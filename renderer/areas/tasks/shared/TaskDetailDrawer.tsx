@@ -11,6 +11,7 @@ import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import { type Fact, FactList } from '#ui/page/FactList';
 import { SidePanel } from '#ui/page/SidePanel';
 import { Timeline } from '#ui/page/Timeline';
+import { BelowHead } from '#ui/people/BelowHead';
 import { PatientLine } from '#ui/people/PatientBar';
 import { PersonCell } from '#ui/people/PersonCell';
 import { dueTimeOf, isMedicationTask, patientIdOf, taskTitle } from '../services/clinicalTask';
@@ -77,7 +78,9 @@ export function TaskDetailDrawer(props: TaskDetailDrawerProps) {
           {shown => (
             <div className="tk-parts">
               <TaskFacts {...props} task={shown} />
-              <TaskWork {...props} task={shown} reload={loaded} />
+              <BelowHead patientId={shownPatientOf(shown)}>
+                <TaskWork {...props} task={shown} reload={loaded} />
+              </BelowHead>
             </div>
           )}
         </Loaded>
@@ -87,6 +90,9 @@ export function TaskDetailDrawer(props: TaskDetailDrawerProps) {
 }
 
 type PartProps = TaskDetailDrawerProps & { task: ClinicalTask };
+
+/** Whose allergies and warnings stand above the buttons, if anybody's do. */
+const shownPatientOf = (task: ClinicalTask) => (asText(task.patientName) ? patientIdOf(task) : '');
 
 const LINKS: readonly [target: TaskTarget, label: string, when: (task: ClinicalTask) => boolean][] = [
   ['patientDetails', 'Open patient', task => patientIdOf(task) !== ''],
@@ -121,18 +127,20 @@ function TaskFacts({ task, onNavigate, targets, about }: PartProps) {
       </Group>
       {patientName && <WhoseTask key={patientIdOf(task)} task={task} />}
       {onNavigate && links.length > 0 && (
-        <Group gap="xs">
-          {links.map(([target, label]) => (
-            <Button
-              key={target}
-              size="compact-sm"
-              variant="light"
-              onClick={() => onNavigate(target, { patientId: patientIdOf(task), patientName })}
-            >
-              {label}
-            </Button>
-          ))}
-        </Group>
+        <BelowHead patientId={shownPatientOf(task)}>
+          <Group gap="xs">
+            {links.map(([target, label]) => (
+              <Button
+                key={target}
+                size="compact-sm"
+                variant="light"
+                onClick={() => onNavigate(target, { patientId: patientIdOf(task), patientName })}
+              >
+                {label}
+              </Button>
+            ))}
+          </Group>
+        </BelowHead>
       )}
       <FactList
         facts={[
