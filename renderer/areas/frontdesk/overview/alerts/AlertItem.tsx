@@ -16,7 +16,7 @@ export function AlertItem({ alert, onOpen }: AlertItemProps) {
         <alertLevel.Badge of={alert._alertLevel} />
       </span>
       <CutText className="ov-second">{facts}</CutText>
-      {reason && <CutText className="ov-second">{reason}</CutText>}
+      {reason && <span className="ov-second">{reason}</span>}
     </UnstyledButton>
   );
 }
