@@ -10,7 +10,7 @@ declare module '#ui/shell/views' {
     bedsManagement: { wardId?: string; newWardType?: string };
     icuAdmissions: NoOptions;
     /** With the stay to open. */
-    icuRounds: { admissionId?: string };
+    icuRounds: { admissionId?: string; scope?: 'mine' | 'unit' };
     newbornUnit: NoOptions;
     /** With the tab to open: "ipd", "discharge" … */
     'patient-worklist': { tab?: string };

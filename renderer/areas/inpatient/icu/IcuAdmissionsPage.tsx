@@ -173,7 +173,7 @@ export function IcuAdmissionsPage({ user, onNavigate, onLogout, isPart = false }
             <Button variant="default" onClick={() => onNavigate('newbornUnit')}>
               Newborn unit
             </Button>
-            <Button variant="default" onClick={() => onNavigate('icuRounds')}>
+            <Button variant="default" onClick={() => onNavigate('icuRounds', { scope })}>
               Rounds
             </Button>
           </>

@@ -56,14 +56,14 @@ const worstFirst = (stays: readonly IcuAdmission[]): IcuAdmission[] => {
 };
 
 interface IcuRoundsPageProps extends ScreenProps {
-  /** The stay that an alert has led to. */
-  initialOptions?: { admissionId?: string } | null;
+  /** The stay that an alert has led to, or whose patients somebody was looking at. */
+  initialOptions?: { admissionId?: string; scope?: IcuScope } | null;
 }
 
 /** The doctor's round: one patient after the other, with values, severity and the forms of the day. */
 export function IcuRoundsPage({ user, onNavigate, onLogout, initialOptions }: IcuRoundsPageProps) {
   const asked = initialOptions?.admissionId ?? '';
-  const [scope, setScope] = useState<IcuScope>(asked ? 'unit' : 'mine');
+  const [scope, setScope] = useState<IcuScope>(asked ? 'unit' : (initialOptions?.scope ?? 'mine'));
   const [chosenId, choose] = useState(asked);
   const coverage = useLoaded({ load: icuAdmissionsService.getMyCoverage });
   const stays = useLoaded({

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { Dialog } from '#ui/dialogs/Dialog';
@@ -13,6 +13,7 @@ import { offerStay } from './alertToasts';
 import { IcuAdmissionsPage } from './IcuAdmissionsPage';
 import { IcuAlertWatch } from './IcuAlertWatch';
 import { IcuHistoryCard } from './IcuHistoryCard';
+import { IcuRoundsPage } from './IcuRoundsPage';
 import { IcuVitalsChartDialog } from './IcuVitalsChartDialog';
 import { IcuVitalsEntryDialog } from './IcuVitalsEntryDialog';
 
@@ -227,4 +228,24 @@ test('each patient has one alert, the newest on top with bed and value; from the
   end();
   alertFeed.forget();
   expect(shown()).toEqual([]);
+});
+
+test('the round begins with the patients who were looked at: those of the unit for whoever has none', async () => {
+  const { user } = await startWork('headnurse');
+  const leave = vi.fn();
+  const stand = { user, onNavigate: leave, onLogout: () => {} };
+  const shown = await render(
+    <VeltoProvider>
+      <IcuAdmissionsPage {...stand} />
+    </VeltoProvider>,
+  );
+  await expect.element(page.getByText(/^No patients are assigned to you yet/)).toBeVisible();
+  await page.getByRole('button', { name: 'Rounds' }).click();
+  await shown.unmount();
+  await render(
+    <VeltoProvider>
+      <IcuRoundsPage {...stand} initialOptions={leave.mock.lastCall?.[1]} />
+    </VeltoProvider>,
+  );
+  await expect.element(page.getByRole('heading', { name: 'Vitals History' })).toBeVisible();
 });
