@@ -1,5 +1,5 @@
 import { Alert, Autocomplete, Input, Textarea, TextInput } from '@mantine/core';
-import { useAllThere } from '#ui/data/useAllThere';
+import { Below } from '#ui/data/Below';
 import { useLoaded } from '#ui/data/useLoaded';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useKeptDraft } from '#ui/dialogs/keptTyping';
@@ -41,7 +41,6 @@ export function MaintenanceRequestForm(props: MaintenanceRequestFormProps) {
   const start = useLoaded({ load: signal => maintenanceService.bootstrap(signal), every: 0 });
   const isOnline = useIsServerAvailable('ehr');
   const { settings, places } = start.data ?? {};
-  const areTradesThere = useAllThere(start);
   const isClosed = settings !== undefined && !settings.liveAt;
   const draft = useDraft({
     first: {
@@ -111,54 +110,56 @@ export function MaintenanceRequestForm(props: MaintenanceRequestFormProps) {
         </div>
         <Textarea label="What is wrong" autosize minRows={3} withAsterisk {...draft.field('description')} />
         {/* The trades come a moment later, on a line or two. */}
-        <div style={{ display: 'contents', visibility: areTradesThere ? undefined : 'hidden' }}>
-          <Input.Wrapper label="Kind of problem" labelElement="div">
-            <ChoiceChips
-              label="Kind of problem"
-              size="sm"
-              options={[
-                ...(settings?.trades ?? []).map(value => ({ value, label: value })),
-                { value: 'unsure', label: 'Not sure' },
-              ]}
-              value={trade || 'unsure'}
-              onChange={next => draft.change({ trade: next === 'unsure' ? '' : next })}
-            />
-          </Input.Wrapper>
-          <Input.Wrapper
-            label="How urgent"
-            description={priorityHint(settings, priority)}
-            inputWrapperOrder={['label', 'input', 'description', 'error']}
-            labelElement="div"
-          >
-            <ChoiceChips
+        <Below of={[start]}>
+          <div className="mt-form">
+            <Input.Wrapper label="Kind of problem" labelElement="div">
+              <ChoiceChips
+                label="Kind of problem"
+                size="sm"
+                options={[
+                  ...(settings?.trades ?? []).map(value => ({ value, label: value })),
+                  { value: 'unsure', label: 'Not sure' },
+                ]}
+                value={trade || 'unsure'}
+                onChange={next => draft.change({ trade: next === 'unsure' ? '' : next })}
+              />
+            </Input.Wrapper>
+            <Input.Wrapper
               label="How urgent"
-              size="sm"
-              options={MAINTENANCE_REQUEST_PRIORITIES}
-              value={priority}
-              onChange={next => draft.change({ priority: next })}
+              description={priorityHint(settings, priority)}
+              inputWrapperOrder={['label', 'input', 'description', 'error']}
+              labelElement="div"
+            >
+              <ChoiceChips
+                label="How urgent"
+                size="sm"
+                options={MAINTENANCE_REQUEST_PRIORITIES}
+                value={priority}
+                onChange={next => draft.change({ priority: next })}
+              />
+            </Input.Wrapper>
+            {priority === 'emergency' && (
+              <Alert color="critical">
+                {isOnline ? (
+                  'For an emergency, also phone Maintenance. Velto alerts the Maintenance Supervisor straight away.'
+                ) : (
+                  <b>There is no connection, so Velto alerts nobody. Phone Maintenance now.</b>
+                )}
+              </Alert>
+            )}
+            <FileUploader
+              label="Photo"
+              kind="photo"
+              accept="image/*"
+              button="Add photo"
+              offline="Photos need a connection. Send the request without one, or add it when you are back online."
+              files={photos}
+              onChange={files => draft.change({ photos: files })}
+              empty="Optional, helps the technician bring the right parts"
+              error={draft.field('photos').error as string | undefined}
             />
-          </Input.Wrapper>
-          {priority === 'emergency' && (
-            <Alert color="critical">
-              {isOnline ? (
-                'For an emergency, also phone Maintenance. Velto alerts the Maintenance Supervisor straight away.'
-              ) : (
-                <b>There is no connection, so Velto alerts nobody. Phone Maintenance now.</b>
-              )}
-            </Alert>
-          )}
-          <FileUploader
-            label="Photo"
-            kind="photo"
-            accept="image/*"
-            button="Add photo"
-            offline="Photos need a connection. Send the request without one, or add it when you are back online."
-            files={photos}
-            onChange={files => draft.change({ photos: files })}
-            empty="Optional, helps the technician bring the right parts"
-            error={draft.field('photos').error as string | undefined}
-          />
-        </div>
+          </div>
+        </Below>
       </div>
     </FormDialog>
   );
