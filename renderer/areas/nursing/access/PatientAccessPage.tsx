@@ -1,4 +1,4 @@
-import { Group, Text } from '@mantine/core';
+import { Group } from '@mantine/core';
 import { useState } from 'react';
 import { bedManagementService } from '#areas/inpatient/services/bedManagementService';
 import { asNumber } from '#core/kit/answers';
@@ -181,7 +181,7 @@ function ScopeDialog({ row, reload, onClose }: ScopeDialogProps) {
     },
   });
   return (
-    <Loaded from={own} failed="What this nurse sees now could not be loaded." skeleton={null}>
+    <Loaded from={own} also={[wards]} failed="What this nurse sees now could not be loaded." skeleton={null}>
       {scope => (
         <ScopeForm
           row={row}
@@ -226,15 +226,11 @@ function ScopeForm({ row, first, wards, areWardsMissing, reload, onClose }: Scop
         onChange={scope => draft.change({ scope })}
         userId={row.userId ?? null}
         facilityId={getFacilityId() ?? undefined}
-        wards={wards ?? []}
+        wards={wards}
+        areWardsMissing={areWardsMissing}
         departmentCount={row.departmentCount ?? 1}
         disabled={draft.busy}
       />
-      {!wards && (
-        <Text size="xs" c="dimmed">
-          {areWardsMissing ? 'The wards could not be loaded.' : 'The wards are loading…'}
-        </Text>
-      )}
     </FormDialog>
   );
 }

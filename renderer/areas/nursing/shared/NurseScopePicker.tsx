@@ -32,7 +32,9 @@ export interface NurseScopePickerProps {
   /** None while she is being created. */
   userId: string | null;
   facilityId?: string;
-  wards: readonly FacilityWard[];
+  /** Undefined while they are not known. */
+  wards: readonly FacilityWard[] | undefined;
+  areWardsMissing?: boolean;
   /** Her home department. */
   departmentId?: string;
   departmentCount?: number;
@@ -89,7 +91,7 @@ function usePreviews(
 
 /** "What patients should this nurse see?" */
 export function NurseScopePicker(props: NurseScopePickerProps) {
-  const { value, onChange, userId, facilityId, wards, departmentId } = props;
+  const { value, onChange, userId, facilityId, wards, areWardsMissing, departmentId } = props;
   const { departmentCount = 0, disabled = false, showErrors = false } = props;
   const known = normalizeNurseScopeLevels(value);
   const levels: NurseScopeLevel[] = known.length > 0 ? known : ['assigned'];
@@ -111,20 +113,21 @@ export function NurseScopePicker(props: NurseScopePickerProps) {
     });
   };
   const details: Partial<Record<NurseScopeLevel, React.ReactNode>> = {
-    ward:
-      wards.length > 0 ? (
-        <Chip.Group multiple value={scope.wardIds} onChange={wardIds => onChange({ ...scope, wardIds })}>
-          <Group gap={6} role="group" aria-label="Wards">
-            {wards.map(ward => (
-              <Chip key={idOf(ward)} size="xs" value={idOf(ward)} disabled={disabled}>
-                {ward.name}
-              </Chip>
-            ))}
-          </Group>
-        </Chip.Group>
-      ) : (
-        <Text size="sm">This facility has no wards yet. Add one under Beds & Wards first.</Text>
-      ),
+    ward: !wards ? (
+      <Text size="sm">{areWardsMissing ? 'The wards could not be loaded.' : 'The wards are loading…'}</Text>
+    ) : wards.length > 0 ? (
+      <Chip.Group multiple value={scope.wardIds} onChange={wardIds => onChange({ ...scope, wardIds })}>
+        <Group gap={6} role="group" aria-label="Wards">
+          {wards.map(ward => (
+            <Chip key={idOf(ward)} size="xs" value={idOf(ward)} disabled={disabled}>
+              {ward.name}
+            </Chip>
+          ))}
+        </Group>
+      </Chip.Group>
+    ) : (
+      <Text size="sm">This facility has no wards yet. Add one under Beds & Wards first.</Text>
+    ),
     department: (
       <Text size="sm">
         {departmentCount > 0

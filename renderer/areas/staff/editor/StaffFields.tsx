@@ -172,7 +172,8 @@ export function StaffFields(props: StaffFieldsProps) {
                   onChange={scope => change({ scope })}
                   userId={person?.userId ?? null}
                   facilityId={getFacilityId() ?? undefined}
-                  wards={places.wards.data ?? []}
+                  wards={places.wards.data}
+                  areWardsMissing={Boolean(places.wards.error)}
                   departmentId={departmentId}
                   departmentCount={values.department ? 1 : 0}
                   disabled={draft.busy || readOnly}
