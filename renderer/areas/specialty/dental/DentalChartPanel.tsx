@@ -132,6 +132,7 @@ export function DentalChartPanel({ departmentId, enrolment, canEdit, onChanged }
             departmentId={departmentId}
             enrolment={enrolment}
             canEdit={canEdit}
+            above={plan}
             onChanged={onChanged}
           />
           {chart.data && <RadiographGallery entries={chart.data.entries} patient={enrolment} />}

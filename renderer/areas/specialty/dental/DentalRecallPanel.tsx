@@ -6,9 +6,10 @@ import { referralStatusStyle } from '#areas/referrals/vocabulary';
 import { formatDay, today, toIsoDay } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
+import { Below } from '#ui/data/Below';
 import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
-import { useLoaded } from '#ui/data/useLoaded';
+import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
 import { useUnsaved } from '#ui/dialogs/unsaved';
 import { DateInput } from '#ui/inputs/DateInput';
 import { holdsRefusedEntry } from '#ui/inputs/typedEntry';
@@ -32,6 +33,8 @@ interface DentalRecallPanelProps {
   departmentId: string;
   enrolment: Enrolment;
   canEdit: boolean;
+  /** What stands above it, and is higher or lower once it has come. */
+  above: LoadedState<unknown>;
   onChanged: () => void;
 }
 
@@ -49,7 +52,7 @@ export const DentalRecallPanel = (props: DentalRecallPanelProps) => (
   </>
 );
 
-function Recall({ departmentId, enrolment, canEdit, onChanged }: DentalRecallPanelProps) {
+function Recall({ departmentId, enrolment, canEdit, above, onChanged }: DentalRecallPanelProps) {
   const [day, setDay] = useState('');
   const [note, setNote] = useState('');
   useUnsaved(day !== '' || note.trim() !== '');
@@ -115,7 +118,7 @@ function Recall({ departmentId, enrolment, canEdit, onChanged }: DentalRecallPan
         )}
       </Loaded>
       {canEdit && (
-        <>
+        <Below of={[above, followUps]}>
           <Group gap={6} mb="xs">
             {RECALL_INTERVALS.map(({ months, label }) => (
               <Button
@@ -163,7 +166,7 @@ function Recall({ departmentId, enrolment, canEdit, onChanged }: DentalRecallPan
             A recall is a department follow-up; the Register lists this patient as recall-due once it falls
             due.
           </Text>
-        </>
+        </Below>
       )}
     </PageCard>
   );

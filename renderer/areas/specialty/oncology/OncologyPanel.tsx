@@ -3,6 +3,8 @@ import { IconAlertTriangle } from '@tabler/icons-react';
 import { useState } from 'react';
 import { departmentWorkspaceService } from '#areas/departments/services/departmentWorkspaceService';
 import { AssessmentDialog } from '#areas/forms/shared/AssessmentDialog';
+import { useLatestWeight } from '#areas/patients/services/useLatestWeight';
+import { useCriticalResults } from '#areas/patients/shared/results/useCriticalResults';
 import { formatDay } from '#core/kit/dates';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
@@ -46,6 +48,8 @@ export function OncologyPanel(props: SpecialtyPanelProps) {
     ]);
     return { catalogue: oncologyCatalogueOf(catalogue), patient: oncologyPatientOf(patient) };
   }, of);
+  // Both may say something above the cycles, and would push their buttons down.
+  const notes = [useLatestWeight(enrolment.patientId), useCriticalResults(enrolment.patientId)];
   const [open, setOpen] = useState<Open | undefined>(
     autoAddTumour && canEdit ? { kind: 'tumour' } : undefined,
   );
@@ -64,7 +68,7 @@ export function OncologyPanel(props: SpecialtyPanelProps) {
   };
   const patient = { ...enrolment, _id: enrolment.patientId, id: enrolment.patientId };
   return (
-    <Loaded from={record} failed="The cancer record could not be loaded.">
+    <Loaded from={record} also={notes} failed="The cancer record could not be loaded.">
       {({ catalogue, patient: { tumours, courses } }) => (
         <Stack gap="md" align="stretch">
           <ActionError of={write} />
