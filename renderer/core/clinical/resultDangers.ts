@@ -2,6 +2,7 @@ import { readableUnits } from '#core/display/measures';
 import { capital } from '#core/kit/words';
 import type { MedicineConcern } from './medicineChecks';
 import { isOneOf, type MetMedicine, OPIOIDS, SLEEP } from './medicineClasses';
+import type { PatientWarning } from './patientWarnings';
 
 export interface DangerousResult {
   name: string;
@@ -44,6 +45,15 @@ export const RESULT_DANGERS: readonly ResultDanger[] = [
     harm: 'raises it further: the heart may stop.',
     advice: 'Treat the potassium first.',
     source: 'BNF',
+  },
+  {
+    test: /potassium/i,
+    middle: [[4.5]],
+    side: 'high',
+    medicines: 'suxamethonium',
+    harm: 'raises it further within minutes: the heart may stop.',
+    advice: 'Choose another muscle relaxant.',
+    source: 'product information of suxamethonium',
   },
   {
     test: /potassium/i,
@@ -318,6 +328,15 @@ export const isWatchedFor = (medicine: MetMedicine, name: string): boolean =>
 /** The same whether or not somebody has taken note meanwhile: whoever has answered it once is not asked again. */
 export const withoutNoting = (message: string): string =>
   message.replace(/, and nobody has (taken note|measured again)/g, '');
+
+/** The values that the patient's warnings tell: "Potassium 6.8 mmol/L, noted by Anna Wari". */
+export const resultsIn = (warnings: readonly PatientWarning[]): DangerousResult[] =>
+  warnings
+    .filter(({ kind }) => ['result', 'noted', 'reading'].includes(kind))
+    .map(({ kind, text }) => {
+      const [, name = text, value = ''] = /^(.*?) ([<>≤≥]?\d.*?)(, noted .*)?$/.exec(text) ?? [];
+      return { name, value, isNoted: kind !== 'result' };
+    });
 
 /** What dangerous results say against a medicine: "Platelets 14 ×10⁹/L: heparin makes a bleeding more likely." */
 export function resultConcerns(

@@ -4,7 +4,7 @@ import { type AllergyState, everyAllergy } from '#core/clinical/allergyState';
 import { dayTotalIn, isDosedByWeight } from '#core/clinical/doseLimits';
 import type { MedicineFacts } from '#core/clinical/medicineFacts';
 import type { PatientWarning } from '#core/clinical/patientWarnings';
-import { resultConcerns } from '#core/clinical/resultDangers';
+import { resultConcerns, resultsIn } from '#core/clinical/resultDangers';
 import { lengthText } from '#core/display/lengths';
 import { formatWeight } from '#core/display/measures';
 import { formatDay, momentText, parseMoment } from '#core/kit/dates';
@@ -162,13 +162,7 @@ export function resultAgainst(
   { medicationName, facts }: MarDoseRow,
   warnings: readonly PatientWarning[],
 ): string | undefined {
-  const results = warnings
-    .filter(({ kind }) => ['result', 'noted', 'reading'].includes(kind))
-    .map(({ kind, text }) => {
-      const [, name = text, value = ''] = /^(.*?) ([<>≤≥]?\d.*?)(, noted .*)?$/.exec(text) ?? [];
-      return { name, value, isNoted: kind !== 'result' };
-    });
-  const [found] = resultConcerns({ name: facts.name || medicationName }, results);
+  const [found] = resultConcerns({ name: facts.name || medicationName }, resultsIn(warnings));
   return found && `${found.message} ${found.advice}`;
 }
 

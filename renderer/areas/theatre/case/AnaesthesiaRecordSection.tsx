@@ -4,6 +4,7 @@ import { allergyBeside } from '#areas/pharmacy/services/medicineChecks';
 import { useRosterZone } from '#areas/staff/services/useRosterClock';
 import { isKnownAllergen } from '#core/clinical/allergyComparison';
 import { type AllergyState, everyAllergy } from '#core/clinical/allergyState';
+import type { PatientWarning } from '#core/clinical/patientWarnings';
 import { facilityNow } from '#core/display/facilityTime';
 import { withOwnChanges } from '#core/offline/mergedLists';
 import { DoseStrip } from '#ui/clinical/DoseStrip';
@@ -14,6 +15,7 @@ import { type Problems, useDraft } from '#ui/dialogs/useDraft';
 import { TimeInput } from '#ui/inputs/TimeInput';
 import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import { FactList } from '#ui/page/FactList';
+import { usePatientWarnings } from '#ui/people/patientWarnings';
 import { InlineForm } from '#ui/record/InlineForm';
 import { RecordSection } from '#ui/record/RecordSection';
 import { joinLists } from '../services/joinLists';
@@ -30,6 +32,7 @@ import {
   formOf,
   lineProblem,
   NO_AGENT,
+  resultAgainst,
   stripOf,
   timeProblem,
 } from './anaesthesiaRules';
@@ -59,14 +62,16 @@ function AgentStrip({
 
 const UNNAMED = '(unnamed)';
 
-/** What whoever takes over has to see, too: a known allergy that speaks against an agent, a dose without its unit, a time that can't be. */
+/** What whoever takes over has to see, too: a known allergy or a dangerous result that speaks against an agent, a dose without its unit, a time that can't be. */
 function AgentWarnings({
   agents,
   allergies,
+  warnings,
   booking,
 }: {
   agents: readonly AnaesthesiaAgent[];
   allergies: AllergyState;
+  warnings: readonly PatientWarning[];
   booking: TheatreBooking;
 }) {
   const now = useMinute();
@@ -74,6 +79,7 @@ function AgentWarnings({
   const found = agents.flatMap(agent =>
     [
       allergyBeside({ drug: agent.drug }, allergies),
+      resultAgainst(agent.drug, warnings),
       doseProblem(agent.dose),
       // One without a time stands in the strip as such.
       agent.time && timeProblem(agent, booking, now, { isKept: true, zone }),
@@ -119,7 +125,8 @@ const keptFor = (bookingId: string) => `anaesthesia ${bookingId}`;
 function AnaesthesiaForm({ record, booking, onClose, onDone }: FormProps) {
   const [open, setOpen] = useState<number>();
   const name = useRef<HTMLInputElement>(null);
-  const { allergies } = useBookingPatient(booking);
+  const { patient, allergies } = useBookingPatient(booking);
+  const warnings = usePatientWarnings(patient);
   const now = useMinute();
   const zone = useRosterZone();
   const { _id: bookingId } = booking;
@@ -221,7 +228,7 @@ function AnaesthesiaForm({ record, booking, onClose, onDone }: FormProps) {
           <Textarea label="Notes" placeholder="Additional notes..." rows={2} {...draft.field('notes')} />
         </div>
         <div>
-          <AgentWarnings agents={agents} allergies={allergies} booking={booking} />
+          <AgentWarnings agents={agents} allergies={allergies} warnings={warnings} booking={booking} />
           <AgentStrip agents={agents} booking={booking} onOpen={openDose} />
           <fieldset className="tbd-agent" onKeyDown={keepByKey}>
             <TextInput
@@ -230,7 +237,10 @@ function AnaesthesiaForm({ record, booking, onClose, onDone }: FormProps) {
               value={line.drug}
               error={
                 (draft.field('line').error as string | undefined) ??
-                allergyBeside({ drug: line.drug }, allergies)
+                ([allergyBeside({ drug: line.drug }, allergies), resultAgainst(line.drug, warnings)]
+                  .filter(Boolean)
+                  .join(' ') ||
+                  undefined)
               }
               onChange={event => enter({ drug: event.currentTarget.value })}
             />
@@ -285,7 +295,8 @@ function AnaesthesiaForm({ record, booking, onClose, onDone }: FormProps) {
 /** The one anaesthesia record of an operation: technique, grade, and the agents over time. */
 export function AnaesthesiaRecordSection({ bookingId, booking, canManage }: AnaesthesiaRecordSectionProps) {
   const record = useOnePart(bookingId, operatingTheatresService.getAnaesthesiaByBooking, PARTS.anaesthesia);
-  const { allergies } = useBookingPatient(booking);
+  const { patient, allergies } = useBookingPatient(booking);
+  const warnings = usePatientWarnings(patient);
   const [isCutShort] = useState(() => canManage && keptTyping(keptFor(bookingId)) !== undefined);
   return (
     <RecordSection
@@ -324,7 +335,7 @@ export function AnaesthesiaRecordSection({ bookingId, booking, canManage }: Anae
                 ['Notes', known.notes, true],
               ]}
             />
-            <AgentWarnings agents={agents} allergies={allergies} booking={booking} />
+            <AgentWarnings agents={agents} allergies={allergies} warnings={warnings} booking={booking} />
             {agents.length > 0 && <AgentStrip agents={agents} booking={booking} />}
           </>
         );

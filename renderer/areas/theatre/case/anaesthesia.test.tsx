@@ -36,3 +36,35 @@ test('doses that were typed before the session ended stand there again, beside t
   const saved = await operatingTheatresService.getAnaesthesiaByBooking(_id);
   expect(saved?.agents.map(({ drug }) => drug)).toEqual(['Propofol', 'Ketamine']);
 });
+
+test('suxamethonium is asked about where the potassium is dangerously high, typed and kept, and is saved all the same', async () => {
+  const { world } = await startWork('doctor');
+  const records = await world.records('ehr', 'theatre-anaesthesia');
+  const bookings = await world.records('ehr', 'theatre-bookings');
+  const { _id, patientId, facilityId } = bookings.find(each =>
+    records.every(({ bookingId }) => bookingId !== each._id),
+  )!;
+  const resultedAt = new Date().toISOString();
+  await world.put('ehr', 'critical-results', [
+    { _id: 'k', patientId, facilityId, testName: 'Potassium', value: '6.8 mmol/L', resultedAt },
+  ]);
+  const booking = await operatingTheatresService.getBookingById(_id);
+  await render(
+    <VeltoProvider>
+      <AnaesthesiaRecordSection bookingId={_id} booking={booking} canManage />
+    </VeltoProvider>,
+  );
+  await page.getByRole('button', { name: 'Add Anaesthesia Record' }).click();
+  const agent = page.getByRole('textbox', { name: 'Agent name' });
+  const warning = page.getByText(/^(Sux – )?Potassium 6\.8\smmol\/L.*: Sux raises it further/);
+  await agent.fill('Rocuronium');
+  await expect.element(warning).not.toBeInTheDocument();
+  await agent.fill('Sux');
+  await expect.element(warning).toBeVisible();
+  await userEvent.keyboard('{Enter}');
+  await expect.element(agent).toHaveValue('');
+  await expect.element(warning).toBeVisible();
+  await page.getByRole('button', { name: 'Save' }).click();
+  await expect.element(page.getByRole('button', { name: 'Edit Record' })).toBeVisible();
+  await expect.element(warning).toBeVisible();
+});
