@@ -1,29 +1,17 @@
-import { CLOSED_APPOINTMENT_STATUSES } from '#areas/frontdesk/services/appointment';
 import { isStillHere } from '#areas/frontdesk/services/stillHere';
 import { refuse } from '../kit/answers';
 import { startOfDay } from '../kit/query';
 import type { Call } from '../kit/routes';
-import type { Fields, Row } from '../kit/table';
+import type { Fields } from '../kit/table';
 import { dayThere, todayOf } from '../kit/wallClock';
 import type { Appointment } from '../sample/appointments';
 import type { Patient } from '../sample/patients';
 import type { StaffMember } from '../sample/staff';
 import { needOpenDepartment } from './departmentFigures';
+import { type AppointmentRow, appointmentsOf, isOver, statusOf } from './openAppointments';
 import { endOwnVisit, receivePatient } from './outpatients';
 import { needAlive } from './patientNow';
 import { refuseLeft } from './staffPerson';
-
-export type AppointmentRow = Appointment & Row;
-
-export const appointmentsOf = (call: Call) => call.table<Appointment>('appointments');
-
-export const statusOf = (text: unknown): string =>
-  String(text ?? '')
-    .toLowerCase()
-    .replace(/[\s-]+/g, '_');
-
-export const isOver = ({ status }: Pick<Appointment, 'status'>): boolean =>
-  CLOSED_APPOINTMENT_STATUSES.includes(statusOf(status));
 
 /** Where each step may start from; anything else is refused, so that two desks cannot undo each other. */
 const STEPS = {
@@ -131,26 +119,6 @@ export function stepAppointment(
   if (name === 'complete') leaveAppointment(call, row);
   if (name === 'no-show' || name === 'cancel') leaveAppointment(call, row, 'cancelled');
   return appointmentsOf(call).update(row._id, { ...more, status: to, [stamp]: new Date().toISOString() });
-}
-
-const BEGUN = ['in_progress', 'paused', 'checked_in'];
-
-/**
- * Whom the doctor has seen waits no more for this appointment, also where the desk never checked them in: left open, they
- * would stand in the queue until somebody notes that they did not come. Another one of the day stays.
- */
-export function closeSeen(call: Call, patientId: string): void {
-  const [seen] = appointmentsOf(call)
-    .by('patientId', patientId)
-    .filter(row => !isOver(row) && row.providerId === call.user._id && row.facilityId === call.facilityId)
-    .filter(({ scheduledDate }) => dayThere(call, scheduledDate) === todayOf(call))
-    .sort(
-      (a, b) =>
-        Number(BEGUN.includes(statusOf(b.status))) - Number(BEGUN.includes(statusOf(a.status))) ||
-        a.scheduledDate.localeCompare(b.scheduledDate),
-    );
-  if (seen)
-    appointmentsOf(call).update(seen._id, { status: 'completed', completedAt: new Date().toISOString() });
 }
 
 export function moveAppointment(call: Call, row: AppointmentRow, body: Fields): AppointmentRow {

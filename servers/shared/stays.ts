@@ -11,7 +11,6 @@ import type { Bed } from '#servers/sample/beds';
 import type { Encounter } from '#servers/sample/encounters';
 import type { Patient } from '#servers/sample/patients';
 import type { Department } from '#servers/sample/places';
-import type { AppointmentRow } from './appointments';
 import { leavingBabies } from './babiesLeft';
 import { type FormerBed, leaveBed, type Stay, stateOf, takeBed, withIsolation } from './beds';
 import { tellBloodBank } from './bloodUnits';
@@ -26,6 +25,7 @@ import { endTasks } from './followPatient';
 import { isolationIn, isolationNow, speaksOfIsolation } from './isolation';
 import { currentMedicinesOf, isEnded, medicinesOf } from './medicines';
 import { notify, peopleWith } from './notifications';
+import { type AppointmentRow, closeSeen } from './openAppointments';
 import { carersNow, needAlive } from './patientNow';
 import { endOrder } from './prescriptions';
 import { followAppointment } from './referrals/followAppointment';
@@ -109,6 +109,7 @@ export function admit(call: Call, fields: Fields, visit?: Stay): Stay {
     const ended = { status: 'completed', endedAt: startedAt, ...(edStatus && { edStatus }) };
     const left = leaveBed(call, each, { wasInfectious: isolationIn(stay.patientNotes) !== '' });
     staysOf(call).update(left._id, ended);
+    if (each.type === 'OPD') closeSeen(call, patientId, each.doctorId);
   }
   return doctor ? changeDoctor(call, stay, doctor) : stay;
 }

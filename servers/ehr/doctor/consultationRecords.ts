@@ -5,9 +5,9 @@ import { type Call, routes } from '#servers/kit/routes';
 import type { Fields } from '#servers/kit/table';
 import type { Encounter } from '#servers/sample/encounters';
 import type { Patient } from '#servers/sample/patients';
-import { closeSeen } from '#servers/shared/appointments';
 import { codedVisit } from '#servers/shared/codeSets';
 import { departmentOfVisit } from '#servers/shared/departmentFigures';
+import { closeSeen } from '#servers/shared/openAppointments';
 import { presentEncounter } from '#servers/shared/patientNow';
 
 interface Diagnosis {

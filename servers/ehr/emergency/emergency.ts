@@ -20,6 +20,7 @@ import {
   vitalsSince,
 } from '#servers/shared/emergencyVisits';
 import { holdersOf, OWN_NUMBERS } from '#servers/shared/namesakes';
+import { closeSeen } from '#servers/shared/openAppointments';
 import { presentEncounter } from '#servers/shared/patientNow';
 import { lastPatientNumber, nextPatientNumbers } from '#servers/shared/patientNumbers';
 import { suicideWarnings } from '#servers/shared/patientWarnings';
@@ -297,6 +298,7 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
       };
       const arrived = arrive(call, patient, fields);
       visitsOf(call).update(visit._id, { status: 'completed', endedAt: new Date().toISOString() });
+      closeSeen(call, patient._id, doctorId);
       return answer({ success: true, data: shown(call, arrived) }, 201);
     },
     registering,

@@ -21,16 +21,14 @@ import type { StaffMember } from '#servers/sample/staff';
 import {
   APPOINTMENT_STEPS,
   type AppointmentStep,
-  appointmentsOf,
   bookAppointment,
   giveToDoctor,
-  isOver,
   leaveAppointment,
   moveAppointment,
-  statusOf,
   stepAppointment,
 } from '#servers/shared/appointments';
 import { notify, peopleWith } from '#servers/shared/notifications';
+import { appointmentsOf, isOver, statusOf } from '#servers/shared/openAppointments';
 import { presentEncounter } from '#servers/shared/patientNow';
 import { nextPatientNumbers } from '#servers/shared/patientNumbers';
 import { followAppointment } from '#servers/shared/referrals/followAppointment';

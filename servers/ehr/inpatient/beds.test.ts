@@ -591,3 +591,31 @@ test('the ward reads all that was found in the clinic, not the first diagnosis a
   const { data } = await ask('GET', `/dashboard/patient/${patientId}/all-summary`, undefined, 'doctor');
   expect(data.conditions).toEqual(['Dengue fever', 'Pneumonia, unspecified']);
 });
+
+test.each(['a ward', 'the emergency department'])(
+  'whoever goes from an open visit to %s waits in the queue of the front desk no more',
+  async place => {
+    const {
+      _id: outpatientVisitId,
+      patientId,
+      doctorId,
+    } = (await world.records('ehr', 'encounters')).find(
+      each => each.type === 'OPD' && each.status === 'active' && each.doctorId,
+    )!;
+    const own = async () =>
+      (await world.records('ehr', 'appointments')).filter(each => each.patientId === patientId);
+    await world.put(
+      'ehr',
+      'appointments',
+      (await own()).map(({ _id }) => ({ _id, status: 'completed' })),
+    );
+    const { data } = await ask('POST', '/appointments', { patientId, providerId: doctorId, isWalkIn: true });
+    const bed = (await bedsOf('Medical Ward')).find(each => each.status === 'available')!;
+    const { status } =
+      place === 'a ward'
+        ? await ask('POST', '/inpatient/admissions/from-outpatient', { outpatientVisitId, toBedId: bed._id })
+        : await ask('POST', '/emergency/transfer-from-outpatient', { outpatientVisitId });
+    expect(status).toBe(201);
+    expect((await own()).find(each => each._id === data._id)).toMatchObject({ status: 'completed' });
+  },
+);

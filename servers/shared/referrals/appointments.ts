@@ -2,15 +2,8 @@ import type { Call } from '#servers/kit/routes';
 import type { Row } from '#servers/kit/table';
 import { dayThere, todayOf } from '#servers/kit/wallClock';
 import { isDoctor } from '#servers/sample/staff';
-import {
-  type AppointmentRow,
-  appointmentsOf,
-  bookAppointment,
-  giveToDoctor,
-  isOver,
-  moveAppointment,
-  stepAppointment,
-} from '../appointments';
+import { bookAppointment, giveToDoctor, moveAppointment, stepAppointment } from '../appointments';
+import { type AppointmentRow, appointmentsOf, isOver } from '../openAppointments';
 import { staffHere } from '../staffPerson';
 import { type Case, CLOSED, isConfidential, now } from './cases';
 

@@ -1,6 +1,7 @@
 import type { Call } from '#servers/kit/routes';
 import { zoneOf } from '#servers/kit/wallClock';
-import type { AppointmentRow, AppointmentStep } from '../appointments';
+import type { AppointmentStep } from '../appointments';
+import type { AppointmentRow } from '../openAppointments';
 import { hospitalClock } from '../roster/hospitalClock';
 import { casesOf, now, type StoredReferral, tell } from './cases';
 import { tellReferrer } from './news';

@@ -1,0 +1,37 @@
+import { CLOSED_APPOINTMENT_STATUSES } from '#areas/frontdesk/services/appointment';
+import type { Call } from '../kit/routes';
+import type { Row } from '../kit/table';
+import { dayThere, todayOf } from '../kit/wallClock';
+import type { Appointment } from '../sample/appointments';
+
+export type AppointmentRow = Appointment & Row;
+
+export const appointmentsOf = (call: Call) => call.table<Appointment>('appointments');
+
+export const statusOf = (text: unknown): string =>
+  String(text ?? '')
+    .toLowerCase()
+    .replace(/[\s-]+/g, '_');
+
+export const isOver = ({ status }: Pick<Appointment, 'status'>): boolean =>
+  CLOSED_APPOINTMENT_STATUSES.includes(statusOf(status));
+
+const BEGUN = ['in_progress', 'paused', 'checked_in'];
+
+/**
+ * Whom the doctor has seen waits no more for this appointment, also where the desk never checked them in: left open, they
+ * would stand in the queue until somebody notes that they did not come. Another one of the day stays.
+ */
+export function closeSeen(call: Call, patientId: string, doctorId = call.user._id): void {
+  const [seen] = appointmentsOf(call)
+    .by('patientId', patientId)
+    .filter(row => !isOver(row) && row.providerId === doctorId && row.facilityId === call.facilityId)
+    .filter(({ scheduledDate }) => dayThere(call, scheduledDate) === todayOf(call))
+    .sort(
+      (a, b) =>
+        Number(BEGUN.includes(statusOf(b.status))) - Number(BEGUN.includes(statusOf(a.status))) ||
+        a.scheduledDate.localeCompare(b.scheduledDate),
+    );
+  if (seen)
+    appointmentsOf(call).update(seen._id, { status: 'completed', completedAt: new Date().toISOString() });
+}
