@@ -58,7 +58,7 @@ export function ChronicCarePanel({ departmentId, enrolment, canEdit, onChanged }
     if (await mayLeave()) setView(next);
   };
   return (
-    <Loaded from={register} failed="The register could not be loaded.">
+    <Loaded from={register} also={[trends]} failed="The register could not be loaded.">
       {({ catalogue, patient }) => {
         const props = {
           departmentId,
