@@ -30,7 +30,7 @@ export function NurseScopeSwitch({ count }: { count?: number }) {
             label: tab.label,
             explains: !tab.available,
             hint: tab.reason,
-            count: tab.level === overview.view && !overview.loading ? patients : null,
+            count: tab.level !== overview.view ? null : overview.loading ? undefined : patients,
           }))}
         />
       )}

@@ -5,8 +5,8 @@ import { startWork } from '#ui/testing/startWork';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
 import { NursePatientsPage } from './NursePatientsPage';
 
-test('whoever needs somebody stands on top, and the list shows one kind of visit alone', async () => {
-  const { user } = await startWork('nurse');
+test('whoever needs somebody stands on top, one kind of visit can be shown alone, and no view moves when its number comes', async () => {
+  const { world, user } = await startWork('nurse');
   const screen = await render(
     <VeltoProvider>
       <NursePatientsPage user={user} onNavigate={vi.fn()} onLogout={vi.fn()} />
@@ -20,4 +20,12 @@ test('whoever needs somebody stands on top, and the list shows one kind of visit
   expect(await seriousFindings()).toEqual([]);
   await screen.getByText(/^IPD \(/).click();
   await expect.poll(rows).toBe(all);
+  // How many are hers comes later, and pushes the other view nowhere.
+  const ward = screen.getByText(/^Ward\b/).first();
+  await world.fail({ server: 'ehr', mode: 'slow' });
+  await screen.getByText('My patients').click();
+  const { left } = ward.element().getBoundingClientRect();
+  await world.heal();
+  await expect.element(screen.getByText(/^My patients \(\d+\)/)).toBeVisible();
+  expect(ward.element().getBoundingClientRect().left).toBe(left);
 });

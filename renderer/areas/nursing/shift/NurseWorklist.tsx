@@ -70,7 +70,7 @@ const TABS: readonly [WorklistTab, string][] = [
 ];
 
 /** What decides about them comes after the patients: tabs that came with it would push their neighbours under the pointer. */
-const ALWAYS: readonly WorklistTab[] = ['All', 'discharge', 'pending-labs'];
+const KNOWN_LATE: readonly WorklistTab[] = ['discharge', 'pending-labs'];
 
 const typeName = (type: string) => TABS.find(([value]) => value === type)?.[1] ?? '—';
 
@@ -166,7 +166,13 @@ export function NurseWorklist(props: NurseWorklistProps) {
       ),
     [onDo, isRosterKnown, isLoading, isMixed, isNarrow],
   );
-  const tabs = TABS.filter(([value]) => ALWAYS.includes(value) || value === tab || counts[value] > 0);
+  const tabs = TABS.filter(
+    ([value]) =>
+      value === 'All' ||
+      value === tab ||
+      counts[value] > 0 ||
+      (inThisView.length > 0 && KNOWN_LATE.includes(value)),
+  );
   const told = of.isWaiting ? null : myPatientsNotice(mine.data);
   const isResolving = told !== null && !mine.data;
   const notice = (isResolving ? null : told) ?? of.notice;
