@@ -5,6 +5,8 @@ import { formatDay } from '#core/kit/dates';
 import { code, flag, recordReader, text } from '#core/kit/records';
 import { Tag } from '#ui/badges/Tag';
 import { vocabulary } from '#ui/badges/vocabulary';
+import { InTurn } from '#ui/data/InTurn';
+import type { LoadedState } from '#ui/data/useLoaded';
 import { useSpecialtyLoad } from './useSpecialtyLoad';
 
 const HIV_STATUSES = vocabulary({
@@ -37,10 +39,15 @@ export function MaternalHivStatusFlag({ departmentId, enrolmentId }: MaternalHiv
       ),
     [departmentId, enrolmentId],
   );
-  if (status.error && statusOf(status.error) === 403) return null;
-  if (status.error && !status.data) return <Text size="sm">HIV status could not be loaded — try again.</Text>;
-  if (!status.data) return null;
-  const { status: code, testDate, onArt, inPmtct, note } = status.data;
+  // The pregnancy below waits for it: it would be pushed down.
+  return <InTurn ready={!status.loading}>{() => <HivStatus from={status} />}</InTurn>;
+}
+
+function HivStatus({ from: { data, error } }: { from: LoadedState<ReturnType<typeof hivStatusOf>> }) {
+  if (error && statusOf(error) === 403) return null;
+  if (error && !data) return <Text size="sm">HIV status could not be loaded — try again.</Text>;
+  if (!data) return null;
+  const { status: code, testDate, onArt, inPmtct, note } = data;
   return (
     <Group gap={6} role="group" aria-label="HIV status">
       <HIV_STATUSES.Badge of={code} />
