@@ -5,6 +5,7 @@ import { facilitySettingsService } from '#areas/facility/services/facilitySettin
 import { getDefaultLaboratoryId } from '#core/session/defaultLaboratory';
 import { getFacilityCountryCode, getFacilityId } from '#core/session/facilityContext';
 import { Tag } from '#ui/badges/Tag';
+import { Below } from '#ui/data/Below';
 import { LoadFailed } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { EmptyState } from '#ui/feedback/EmptyState';
@@ -133,24 +134,28 @@ export function ReportCenter(props: ReportCenterProps) {
           busy={own.loading}
         />
       )}
-      <DepartmentChips
-        departments={departments}
-        active={filters.activeDept}
-        onChange={activeDept => change({ activeDept })}
-      />
-      {groups.length === 0 && <EmptyState title="No reports match your search" size="small" />}
-      {groups.map(({ key, label, colour, reports: shown }) => (
-        <section key={key} aria-label={label}>
-          <Title order={3} className="rc-group" style={{ '--rc-colour': colour } as CSSProperties}>
-            {label} ({shown.length})
-          </Title>
-          <div className="rc-reports">
-            {shown.map(report => (
-              <ReportCard key={report.id} report={report} onOpen={() => open(report)} />
-            ))}
-          </div>
-        </section>
-      ))}
+      <Below of={[own]}>
+        <div className="rc-centre">
+          <DepartmentChips
+            departments={departments}
+            active={filters.activeDept}
+            onChange={activeDept => change({ activeDept })}
+          />
+          {groups.length === 0 && <EmptyState title="No reports match your search" size="small" />}
+          {groups.map(({ key, label, colour, reports: shown }) => (
+            <section key={key} aria-label={label}>
+              <Title order={3} className="rc-group" style={{ '--rc-colour': colour } as CSSProperties}>
+                {label} ({shown.length})
+              </Title>
+              <div className="rc-reports">
+                {shown.map(report => (
+                  <ReportCard key={report.id} report={report} onOpen={() => open(report)} />
+                ))}
+              </div>
+            </section>
+          ))}
+        </div>
+      </Below>
     </div>
   );
 }

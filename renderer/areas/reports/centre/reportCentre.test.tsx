@@ -27,6 +27,20 @@ test('reports of departments are missing, and said to be, while nobody knows whi
   expect(await seriousFindings()).toEqual([]);
 });
 
+test('the reports come with the departments that the facility has, and change no more under a pointer', async () => {
+  await world.fail({ server: 'ehr', mode: 'slow', path: '/departments' });
+  const screen = await render(
+    <VeltoProvider>
+      <ReportCenter />
+    </VeltoProvider>,
+  );
+  const first = screen.getByText('Executive overview');
+  await expect.element(screen.getByRole('radio', { name: /^All/ })).toBeInTheDocument();
+  await expect.element(first).not.toBeVisible();
+  await world.heal();
+  await expect.element(first).toBeVisible();
+});
+
 test('a report goes on to other days with its figures and records, and a refusal says whose they are', async () => {
   const page = (reportId: string) => (
     <VeltoProvider>
