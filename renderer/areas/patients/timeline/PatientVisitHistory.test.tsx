@@ -51,6 +51,16 @@ const view = (patientId: string, clinical = {}) => (
 );
 const show = (part: string) => page.getByText(part, { exact: true }).click();
 
+test('the parts come after the latest vitals, which take a line or two', async () => {
+  await world.fail({ mode: 'slow', path: '/vital' });
+  await render(view('ana'));
+  const part = page.getByText('Results', { exact: true });
+  await expect.element(part).toBeInTheDocument();
+  await expect.element(part).not.toBeVisible();
+  await world.heal();
+  await expect.element(part).toBeVisible();
+});
+
 test('each part speaks for itself: one that failed is no empty one, and a critical value stands out', async () => {
   await world.fail({ mode: 'status', status: 500, path: '/referrals' });
   await world.fail({ mode: 'status', status: 500, path: '/patients/ana/notes' });

@@ -2,6 +2,7 @@ import { Button } from '@mantine/core';
 import { IconPrinter } from '@tabler/icons-react';
 import { type ReactNode, useState } from 'react';
 import type { Fields } from '#core/kit/answers';
+import { Below } from '#ui/data/Below';
 import { Loaded } from '#ui/data/Loaded';
 import type { LoadedState } from '#ui/data/useLoaded';
 import { PageCard } from '#ui/page/PageCard';
@@ -67,9 +68,11 @@ function VisitHistory({ patientId, patient }: PatientVisitHistoryProps) {
       <p className="vh-vitals">
         <b>Latest vitals</b> {isUnknown ? vitalsPlaceholder([latest, snapshot, summary]) : history.vitalsLine}
       </p>
-      <div className="vh-views">
-        <ViewTabs label="Part of the history" value={view} onChange={setView} options={VIEWS} />
-      </div>
+      <Below of={[latest, snapshot, summary]}>
+        <div className="vh-views">
+          <ViewTabs label="Part of the history" value={view} onChange={setView} options={VIEWS} />
+        </div>
+      </Below>
       {draw(view, history, patient)}
       {isPrinting && (
         <PrintNotesDialog
