@@ -34,8 +34,8 @@ export function WatchlistCard({ onOpen }: { onOpen: (row: DirectoryRow) => void 
           <>
             {rows.map(row => (
               <button type="button" key={row._id} className="pt-watched" onClick={() => onOpen(row)}>
-                <CutText>{patientName(row)}</CutText>
-                {row.alertReason && <CutText className="pt-reason">{row.alertReason}</CutText>}
+                <span>{patientName(row)}</span>
+                {row.alertReason && <span className="pt-reason">{row.alertReason}</span>}
                 <small>{patientFacts(row)}</small>
                 <small>{[row.place, row.primaryDiagnosis].filter(Boolean).join(' — ')}</small>
               </button>
