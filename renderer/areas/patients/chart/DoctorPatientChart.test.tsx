@@ -364,3 +364,30 @@ test('whoever waits for a report reads that its sample is spoiled, or that none 
   await expect.element(page.getByText('The sample has to be taken again. Clotted')).toBeVisible();
   await expect.element(page.getByText('Called off: there will be no report').first()).toBeVisible();
 });
+
+test('what was found on a picture stands in the overview, and its card says that it is abnormal', async () => {
+  const patient = inpatients[0]!;
+  const { _id: patientId, facilityId } = patient as Fields;
+  await world.put(
+    'ehr',
+    'imaging-requests',
+    (await ofPatient('imaging-requests', patient)).map(({ _id }) => ({ _id: String(_id), patientId: '' })),
+  );
+  const daysAgo = (days: number) => new Date(Date.now() - days * 86_400_000).toISOString();
+  const report = { patientId, facilityId, status: 'dispatched', reportedAt: daysAgo(2) };
+  const abnormal = { ...report, resultStatus: 'abnormal', impression: 'Right lower lobe pneumonia' };
+  await world.put('ehr', 'imaging-requests', [
+    { ...abnormal, _id: 'chest', studyDescription: 'Chest X-ray' },
+    { ...abnormal, _id: 'old', studyDescription: 'Skull X-ray', reportedAt: daysAgo(90) },
+    { ...report, _id: 'healthy', studyDescription: 'Ankle X-ray', resultStatus: 'normal' },
+  ]);
+  await render(chartOf(patient));
+  const found = page.getByRole('list', { name: 'Imaging with findings' }).getByRole('listitem');
+  await expect.element(found).toHaveTextContent(/^Chest X-rayAbnormalRight lower lobe pneumonia/);
+  await open('Imaging');
+  const card = page.getByRole('article').filter({ hasText: 'Chest X-ray' });
+  await expect.element(card).toHaveTextContent('Report dispatched — available Abnormal');
+  await expect
+    .element(page.getByRole('article').filter({ hasText: 'Ankle' }))
+    .not.toHaveTextContent('Abnormal');
+});

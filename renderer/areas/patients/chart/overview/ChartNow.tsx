@@ -1,6 +1,8 @@
 import { ActionIcon, Button } from '@mantine/core';
 import { IconDots } from '@tabler/icons-react';
 import { useState } from 'react';
+import { asAmended } from '#areas/laboratory/services/amendments';
+import { imagingRequestsService } from '#areas/laboratory/services/imagingRequestsService';
 import { isCriticalFlag, type LabResult } from '#areas/laboratory/services/labResult';
 import {
   HELD_AT_PHARMACY,
@@ -11,14 +13,18 @@ import {
 } from '#areas/pharmacy/services/currentMedicines';
 import type { MedicationOrder } from '#areas/pharmacy/services/medicationOrdersService';
 import { type MedicineFacts, medicineFactsOf, medicineText } from '#core/clinical/medicineFacts';
-import { formatDateTime } from '#core/kit/dates';
+import { asText, firstOf, idOf } from '#core/kit/answers';
+import { formatDateTime, formatDay } from '#core/kit/dates';
 import { isRefusedEntry } from '#core/offline/localIds';
 import { Tag } from '#ui/badges/Tag';
 import { MedicineLine } from '#ui/clinical/MedicineLine';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
+import { useLoaded } from '#ui/data/useLoaded';
 import { PageCard } from '#ui/page/PageCard';
 import { type OpenMenu, RowMenu } from '#ui/table/RowMenu';
+import { keyOf } from '../../shared/cards/cardVocabulary';
+import { imagingName } from '../../shared/cards/ImagingRequestCard';
 import { GivenInTheatre } from '../../shared/medicines/GivenInTheatre';
 import { isLeftFromWard } from '../../shared/medicines/leftFromWard';
 import { MedicineNotes } from '../../shared/medicines/MedicineNotes';
@@ -29,7 +35,7 @@ import { isAbnormalFlag, resultFlag, resultValue } from '../../shared/results/re
 import { medicationListText } from '../clinicalTexts';
 import { NoteSectionsView } from '../notes/NoteSectionsView';
 import type { PatientChartData } from '../usePatientChart';
-import { latestResults } from './latestResults';
+import { imageReportedAt, imagesWithFindings, latestResults } from './latestResults';
 
 interface ChartNowProps {
   chart: PatientChartData;
@@ -163,6 +169,35 @@ function Result({ of: result }: { of: LabResult }) {
   );
 }
 
+/** Below the laboratory's: most patients have none, and nothing moves when they come. */
+function ImagesNow({ patientId }: { patientId: string }) {
+  const requests = useLoaded({
+    choice: [patientId],
+    load: signal => imagingRequestsService.getPatientRequests(patientId, signal),
+    changes: ['imaging-requests'],
+  });
+  return (
+    <Loaded from={requests} failed="The imaging reports could not be loaded." skeleton={false}>
+      {rows => {
+        const found = imagesWithFindings(rows);
+        if (found.length === 0) return null;
+        return (
+          <ul className="pd-results" aria-label="Imaging with findings">
+            {found.map(request => (
+              <li key={idOf(request)}>
+                <span>{imagingName(request)}</span>
+                <resultFlag.Badge of={keyOf(request.resultStatus)} />
+                <small>{asAmended(asText(firstOf(request.impression, request.findings)))}</small>
+                <small>{formatDay(imageReportedAt(request), 'short', '')}</small>
+              </li>
+            ))}
+          </ul>
+        );
+      }}
+    </Loaded>
+  );
+}
+
 function ResultsNow({ chart, onShow }: ChartNowProps) {
   const reported = chart.results.data ?? [];
   // Those whose report was not sent yet are in no other list.
@@ -196,6 +231,7 @@ function ResultsNow({ chart, onShow }: ChartNowProps) {
           );
         }}
       </Loaded>
+      <ImagesNow patientId={chart.patientId} />
     </PageCard>
   );
 }

@@ -1,6 +1,11 @@
+import { isOpenCriticalImage } from '#areas/laboratory/services/criticalResults';
+import type { ImagingRequest } from '#areas/laboratory/services/imagingRequestsService';
 import type { LabResult } from '#areas/laboratory/services/labResult';
-import { parseMoment, toIsoDay } from '#core/kit/dates';
-import { newestFirst } from '../../services/recordDates';
+import { firstOf } from '#core/kit/answers';
+import { parseMoment, timeNow, toIsoDay } from '#core/kit/dates';
+import { newestFirst, timeOf } from '../../services/recordDates';
+import { keyOf } from '../../shared/cards/cardVocabulary';
+import { hasImagingReport } from '../../shared/cards/ImagingRequestCard';
 import { resultRank } from '../../shared/results/resultTexts';
 
 const MOST = 6;
@@ -17,3 +22,21 @@ export function latestResults(results: readonly LabResult[]): { shown: LabResult
   const shown = ranked.filter((result, at) => at < MOST || resultRank(result) > 0);
   return { shown, hidden: ranked.length - shown.length };
 }
+
+const RECENT_MS = 30 * 86_400_000;
+
+export const imageReportedAt = ({ reportedAt, requestedAt, createdAt }: ImagingRequest): string =>
+  String(firstOf(reportedAt, requestedAt, createdAt) ?? '');
+
+/** Pictures of the last 30 days on which something was found. Critical ones stand above all results until somebody has taken note. */
+export const imagesWithFindings = (requests: readonly ImagingRequest[]): ImagingRequest[] =>
+  newestFirst(
+    requests.filter(
+      request =>
+        hasImagingReport(request) &&
+        ['abnormal', 'critical'].includes(keyOf(request.resultStatus)) &&
+        !isOpenCriticalImage(request) &&
+        timeNow().getTime() - timeOf(imageReportedAt(request)) < RECENT_MS,
+    ),
+    imageReportedAt,
+  );

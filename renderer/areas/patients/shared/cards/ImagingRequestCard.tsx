@@ -4,13 +4,14 @@ import { asText, firstOf } from '#core/kit/answers';
 import { formatDay } from '#core/kit/dates';
 import { inCapitals } from '#core/kit/words';
 import { Tag } from '#ui/badges/Tag';
+import { resultFlag } from '../results/resultTexts';
 import { imagingColor, keyOf, withoutReport } from './cardVocabulary';
 import { imagingAppointment } from './recordFacts';
 import { PriorityTag, VisitCard } from './VisitCard';
 
 const WITH_REPORT = ['reported', 'completed', 'dispatched', 'verified', 'signed', 'final', 'delivered'];
 
-const hasImagingReport = ({ status }: ImagingRequest): boolean => WITH_REPORT.includes(keyOf(status));
+export const hasImagingReport = ({ status }: ImagingRequest): boolean => WITH_REPORT.includes(keyOf(status));
 
 export const imagingName = ({ studyDescription, bodyPart, modality, laterality }: ImagingRequest): string =>
   withSide(
@@ -24,6 +25,7 @@ export function ImagingRequestCard(props: { request: ImagingRequest; onOpen: () 
   const isAwaited = ['requested', 'scheduled'].includes(keyOf(request.status));
   const ready = keyOf(request.status) === 'dispatched' ? 'Report dispatched — available' : 'Report available';
   const isCritical = isReady && keyOf(request.resultStatus) === 'critical';
+  const isAbnormal = keyOf(request.resultStatus) === 'abnormal';
   return (
     <VisitCard
       date={formatDay(firstOf(request.requestedAt, request.createdAt), 'numeric', '--')}
@@ -35,7 +37,9 @@ export function ImagingRequestCard(props: { request: ImagingRequest; onOpen: () 
         isCritical ? (
           <span className="pc-warning">⚠ {ready} (critical)</span>
         ) : isReady ? (
-          ready
+          <>
+            {ready} {isAbnormal && <resultFlag.Badge of="abnormal" />}
+          </>
         ) : (
           withoutReport(request.status, 'Report not yet available')
         )
