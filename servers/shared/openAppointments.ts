@@ -1,4 +1,5 @@
 import { CLOSED_APPOINTMENT_STATUSES } from '#areas/frontdesk/services/appointment';
+import { isStillHere } from '#areas/frontdesk/services/stillHere';
 import type { Call } from '../kit/routes';
 import type { Row } from '../kit/table';
 import { dayThere, todayOf } from '../kit/wallClock';
@@ -26,7 +27,8 @@ export function closeSeen(call: Call, patientId: string, doctorId = call.user._i
   const [seen] = appointmentsOf(call)
     .by('patientId', patientId)
     .filter(row => !isOver(row) && row.providerId === doctorId && row.facilityId === call.facilityId)
-    .filter(({ scheduledDate }) => dayThere(call, scheduledDate) === todayOf(call))
+    // Whoever came before midnight is seen after it.
+    .filter(row => dayThere(call, row.scheduledDate) === todayOf(call) || isStillHere(row, new Date()))
     .sort(
       (a, b) =>
         Number(BEGUN.includes(statusOf(b.status))) - Number(BEGUN.includes(statusOf(a.status))) ||

@@ -65,38 +65,59 @@ test('a visit for which nobody has chosen a department is one of its doctor', as
   expect(data).toMatchObject({ department: 'Surgery', departmentId: doctor.departmentId });
 });
 
-test('whom the doctor has seen waits for that appointment no more, checked in or not; a later one stays', async () => {
-  const world = await openWorld({ sample: true });
-  onTestFinished(async () => {
-    await world.close();
-  });
-  const { token, user, facilityId } = await world.signIn('doctor');
-  const [visit] = (await world.records('ehr', 'encounters')).filter(
-    each => each.type === 'OPD' && each.status === 'active',
-  );
-  const { patientId } = visit!;
-  const others = (await world.records('ehr', 'appointments')).filter(each => each.patientId === patientId);
-  await world.put(
-    'ehr',
-    'appointments',
-    others.map(({ _id }) => ({ _id, status: 'completed' })),
-  );
-  const now = Date.now();
-  const booking = { patientId, facilityId, providerId: user.id, status: 'scheduled' };
-  await world.put('ehr', 'appointments', [
-    { ...booking, _id: 'came', isWalkIn: true, scheduledDate: new Date(now).toISOString() },
-    { ...booking, _id: 'next week', scheduledDate: new Date(now + 7 * 86_400_000).toISOString() },
-  ]);
-  await fetch(`${world.settings.apiBaseUrl}/outpatient/visits/create-visit/new`, {
-    method: 'POST',
-    headers: { authorization: `Bearer ${token}`, 'content-type': 'application/json' },
-    body: JSON.stringify({ patientId, visitId: visit!._id, diagnoses: [{ diagnosisText: 'Scabies' }] }),
-  });
-  const held = (await world.records('ehr', 'appointments')).filter(({ _id }) =>
-    ['came', 'next week'].includes(_id),
-  );
-  expect(held.map(({ _id, status }) => [_id, status])).toEqual([
-    ['came', 'completed'],
-    ['next week', 'scheduled'],
-  ]);
-});
+/** Where midnight has just passed, whatever the hour is here. */
+function zoneAfterMidnight(): string {
+  const hour = new Date().getUTCHours();
+  return hour > 12 ? `Etc/GMT-${24 - hour}` : `Etc/GMT+${hour}`;
+}
+
+test.each([
+  ['just now', 0],
+  ['before midnight', 2],
+])(
+  'whom the doctor has seen waits no more, though they came %s and nobody checked them in; a later appointment stays',
+  async (_, hours) => {
+    const world = await openWorld({ sample: true });
+    onTestFinished(async () => {
+      await world.close();
+    });
+    const { token, user, facilityId } = await world.signIn('doctor');
+    const [visit] = (await world.records('ehr', 'encounters')).filter(
+      each => each.type === 'OPD' && each.status === 'active',
+    );
+    const { patientId } = visit!;
+    const others = (await world.records('ehr', 'appointments')).filter(each => each.patientId === patientId);
+    await world.put(
+      'ehr',
+      'appointments',
+      others.map(({ _id }) => ({ _id, status: 'completed' })),
+    );
+    const now = Date.now();
+    const booking = { patientId, facilityId, providerId: user.id, status: 'scheduled' };
+    await world.put('ehr', 'appointments', [
+      {
+        ...booking,
+        _id: 'came',
+        isWalkIn: true,
+        scheduledDate: new Date(now - hours * 3_600_000).toISOString(),
+      },
+      { ...booking, _id: 'next week', scheduledDate: new Date(now + 7 * 86_400_000).toISOString() },
+    ]);
+    await fetch(`${world.settings.apiBaseUrl}/outpatient/visits/create-visit/new`, {
+      method: 'POST',
+      headers: {
+        authorization: `Bearer ${token}`,
+        'content-type': 'application/json',
+        'x-timezone': zoneAfterMidnight(),
+      },
+      body: JSON.stringify({ patientId, visitId: visit!._id, diagnoses: [{ diagnosisText: 'Scabies' }] }),
+    });
+    const held = (await world.records('ehr', 'appointments')).filter(({ _id }) =>
+      ['came', 'next week'].includes(_id),
+    );
+    expect(held.map(({ _id, status }) => [_id, status])).toEqual([
+      ['came', 'completed'],
+      ['next week', 'scheduled'],
+    ]);
+  },
+);
