@@ -4,6 +4,7 @@ import type { Call } from '../kit/routes';
 import type { Row } from '../kit/table';
 import { dayThere, todayOf } from '../kit/wallClock';
 import type { Appointment } from '../sample/appointments';
+import { followAppointment } from './referrals/followAppointment';
 
 export type AppointmentRow = Appointment & Row;
 
@@ -34,6 +35,8 @@ export function closeSeen(call: Call, patientId: string, doctorId = call.user._i
         Number(BEGUN.includes(statusOf(b.status))) - Number(BEGUN.includes(statusOf(a.status))) ||
         a.scheduledDate.localeCompare(b.scheduledDate),
     );
-  if (seen)
-    appointmentsOf(call).update(seen._id, { status: 'completed', completedAt: new Date().toISOString() });
+  if (!seen) return;
+  // Whoever referred them reads that they came.
+  followAppointment(call, seen, 'start');
+  appointmentsOf(call).update(seen._id, { status: 'completed', completedAt: new Date().toISOString() });
 }

@@ -98,10 +98,14 @@ test.each([
       {
         ...booking,
         _id: 'came',
+        referralId: 'asked',
         isWalkIn: true,
         scheduledDate: new Date(now - hours * 3_600_000).toISOString(),
       },
       { ...booking, _id: 'next week', scheduledDate: new Date(now + 7 * 86_400_000).toISOString() },
+    ]);
+    await world.put('ehr', 'referrals', [
+      { _id: 'asked', patientId, referredToFacility: facilityId, status: 'scheduled' },
     ]);
     await fetch(`${world.settings.apiBaseUrl}/outpatient/visits/create-visit/new`, {
       method: 'POST',
@@ -119,5 +123,7 @@ test.each([
       ['came', 'completed'],
       ['next week', 'scheduled'],
     ]);
+    const referral = (await world.records('ehr', 'referrals')).find(({ _id }) => _id === 'asked');
+    expect(referral).toMatchObject({ status: 'arrived' });
   },
 );
