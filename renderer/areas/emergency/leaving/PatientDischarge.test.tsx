@@ -41,5 +41,7 @@ test('nobody goes home from the emergency department on readings that are bad on
   const reading = { patientId: 'mary', kind: 'oxygen-saturation', value: 97, unit: '%' };
   await world.put('ehr', 'patient-vitals', [{ ...reading, recordedAt: new Date().toISOString() }]);
   emitDataChanged(['emergency'], 'update');
-  await expect.element(page.getByRole('article', { name: 'Measured last' })).toHaveTextContent('SpO2 97%');
+  const last = page.getByRole('article', { name: 'Measured last' });
+  await expect.element(last).toHaveTextContent('SpO2 97%');
+  await expect.element(last).not.toHaveTextContent('BP');
 });

@@ -64,17 +64,22 @@ export const TriageVisitSummary = ({ visit }: { visit: EmergencyVisit }) =>
   ) : null;
 
 /** Whoever lets somebody go reads how they are now beside how they came. */
-export function MeasuredSinceTriage({ visit: { triageTime, latestVitals } }: { visit: EmergencyVisit }) {
+export function MeasuredSinceTriage({ visit }: { visit: EmergencyVisit }) {
+  const { triageTime, triageVitals, latestVitals } = visit;
   const { recordedAt = '' } = latestVitals;
   if (recordedAt <= triageTime) return null;
   const { time, chips } = triageFacts({ recordedAt, vitals: latestVitals } as TriageHistoryEntry);
+  // The time is that of the newest reading: what triage measured stands there under its own.
+  const before = triageFacts({ vitals: triageVitals } as TriageHistoryEntry).chips;
+  const since = chips.filter(text => !before.includes(text));
+  if (since.length === 0) return null;
   return (
     <article className="em-triage" aria-label="Measured last">
       <header>
         <strong>{time}</strong> Measured last
       </header>
       <div className="em-chips" style={{ marginTop: 6 }}>
-        {chips.map(text => (
+        {since.map(text => (
           <Tag key={text}>{text}</Tag>
         ))}
       </div>
