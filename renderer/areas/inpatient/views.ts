@@ -1,6 +1,7 @@
 import { IconActivityHeartbeat, IconBed } from '@tabler/icons-react';
 import { hasWards } from '#core/access/features';
 import { type AboveViews, areaViews, given, initialOptions } from '#ui/shell/areaViews';
+import type { IcuScope } from './icu/loadStays';
 
 declare module '#ui/shell/views' {
   interface Views {
@@ -9,8 +10,8 @@ declare module '#ui/shell/views' {
     /** With the ward whose beds are shown, or the form for a new ward of this type. */
     bedsManagement: { wardId?: string; newWardType?: string };
     icuAdmissions: NoOptions;
-    /** With the stay to open. */
-    icuRounds: { admissionId?: string; scope?: 'mine' | 'unit' };
+    /** With the stay to open, or whose patients somebody was looking at. */
+    icuRounds: { admissionId?: string; scope?: IcuScope };
     newbornUnit: NoOptions;
     /** With the tab to open: "ipd", "discharge" … */
     'patient-worklist': { tab?: string };
