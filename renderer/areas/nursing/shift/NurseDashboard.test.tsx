@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { render } from 'vitest-browser-react';
+import { dashboardAnalyticsService } from '#areas/reports/services/dashboardAnalyticsService';
 import { db } from '#core/offline/database';
 import type { StoredSessionUser } from '#core/session/sessionStore';
 import type { TestWorld } from '#servers/kit/testWorld';
@@ -115,6 +116,17 @@ test('how many may go home comes after the patients and moves no tab', async () 
   await world.heal();
   await expect.element(screen.getByText(/^Discharge \(\d+\)/)).toBeVisible();
   expect(labs.element().getBoundingClientRect().left).toBe(left);
+});
+
+test('nobody knows how many may go home where that could not be read: it is not "0"', async () => {
+  const read = vi.spyOn(dashboardAnalyticsService, 'getActivePatients').mockRejectedValue(new Error());
+  const screen = await open();
+  await expect.element(screen.getByRole('row').filter({ hasText: 'MW-01' })).toBeVisible();
+  await expect.poll(() => read.mock.settledResults[0]?.type).toBe('rejected');
+  await screen.getByText(/^IPD \(\d+\)/).click();
+  await expect.element(screen.getByText('Discharge')).toBeVisible();
+  expect(screen.getByText('Discharge (0)').elements()).toEqual([]);
+  read.mockRestore();
 });
 
 test('a long task and how many more are due, which come later than their patient, make the row no higher', async () => {

@@ -217,7 +217,7 @@ export function NurseWorklist(props: NurseWorklistProps) {
             options={tabs.map(([value, label]) => ({
               value,
               label,
-              count: value === 'All' ? null : counts[value] || (of.isGrowing ? undefined : 0),
+              count: value === 'All' ? null : counts[value] || (of.isCounted ? 0 : undefined),
             }))}
           />
         </Toolbar>

@@ -140,6 +140,8 @@ export function useShiftWorklist(user: StoredSessionUser) {
     isWaiting,
     /** Not everybody has come yet. */
     isGrowing,
+    /** The hospital's list is whole: what only it tells, such as who may go home, can be none. */
+    isCounted: !isGrowing && active.pages?.truncated === false && !active.pages.failed,
     notice:
       overview?.rows && view !== 'assigned' ? patientListNotice({ ...overview, list: overview.rows }) : null,
     /** Nothing at all could be read. */
