@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { departmentsService } from '#areas/departments/services/departmentsService';
 import { customFormsService } from '#areas/forms/services/customFormsService';
 import { ClinicalFormPanel } from '#areas/forms/shared/ClinicalFormPanel';
+import { isRefusal } from '#core/http/ApiError';
 import { inside, listOf } from '#core/kit/answers';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -51,9 +52,11 @@ export function IntakeFormsPanel({ departmentId, enrolment, canEdit, user }: Spe
   const choose = async (code: string | null) => {
     if (code && (await mayLeave())) setChosen(code);
   };
+  // What could not be loaded is no "none": the bar stands there, and says so.
+  const hasBar = own.data ? own.data.forms.length > 0 : Boolean(own.error) && !isRefusal(own.error);
   const none = !own.loading && (
     <Text size="sm" c="dimmed" p="md">
-      {own.data?.forms.length ? NO_FORMS : NO_FORMS_AT_ALL}
+      {hasBar ? NO_FORMS : NO_FORMS_AT_ALL}
     </Text>
   );
   return (
