@@ -80,3 +80,19 @@ test('a document is uploaded, corrected and removed; a failed upload keeps what 
     reason: 'Wrong patient',
   });
 });
+
+test('what stands under the files is seen once they have come, and is not pushed away by them', async () => {
+  await world.fail({ mode: 'slow', path: '/previous-uploads' });
+  await render(
+    <VeltoProvider>
+      <PreviousUploadsPanel patientId="p1">
+        <button type="button">Issue summary</button>
+      </PreviousUploadsPanel>
+    </VeltoProvider>,
+  );
+  const below = page.getByText('Issue summary');
+  await expect.element(below).toBeInTheDocument();
+  await expect.element(below).not.toBeVisible();
+  await world.heal();
+  await expect.element(below).toBeVisible();
+});

@@ -1,12 +1,13 @@
 import { Alert, Anchor, Button, Group } from '@mantine/core';
 import { IconUpload, IconWorld } from '@tabler/icons-react';
-import { useState } from 'react';
+import { type ReactNode, useState } from 'react';
 import {
   canReviewOverseasSummary,
   isFhirSummaryDocument,
 } from '#areas/referrals/services/overseasSummariesService';
 import { hasRoleGroup } from '#core/access/accessControl';
 import { getCurrentUser, type StoredSessionUser } from '#core/session/sessionStore';
+import { Below } from '#ui/data/Below';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { DocumentViewerModal } from '#ui/documents/viewer/DocumentViewerModal';
@@ -34,6 +35,8 @@ export interface PreviousUploadsPanelProps {
   patientId?: string;
   patientName?: string;
   user?: StoredSessionUser | null;
+  /** What stands under them: seen once they have come. */
+  children?: ReactNode;
 }
 
 type Deed = 'view' | 'review' | 'edit' | 'remove' | 'share';
@@ -43,7 +46,8 @@ export const PreviousUploadsPanel = (props: PreviousUploadsPanelProps) => (
   <Uploads key={props.patientId} {...props} />
 );
 
-function Uploads({ patientId = '', patientName, user = getCurrentUser() }: PreviousUploadsPanelProps) {
+function Uploads(props: PreviousUploadsPanelProps) {
+  const { patientId = '', patientName, user = getCurrentUser(), children } = props;
   const [filter, setFilter] = useState('all');
   const [isUploading, setIsUploading] = useState(false);
   const [notice, setNotice] = useState('');
@@ -69,117 +73,120 @@ function Uploads({ patientId = '', patientName, user = getCurrentUser() }: Previ
   const upload = open?.upload;
 
   return (
-    <PageCard
-      title="Previous Uploads"
-      flush
-      tools={
-        canUpload && (
-          <Group gap="xs">
-            <Button
-              size="xs"
-              variant="default"
-              leftSection={<IconWorld size={14} />}
-              onClick={() => setOpen({ deed: 'review' })}
-            >
-              Records from overseas
-            </Button>
-            <Button
-              size="xs"
-              variant={isUploading ? 'default' : 'filled'}
-              leftSection={!isUploading && <IconUpload size={14} />}
-              onClick={() => setIsUploading(!isUploading)}
-            >
-              {isUploading ? 'Close' : 'Upload file'}
-            </Button>
-          </Group>
-        )
-      }
-    >
-      <p className="pu-about">
-        Every file about {patientName || 'this patient'} — uploaded by staff, from OCR documents, or by the
-        patient in their app.
-      </p>
-      {notice && (
-        <Alert role="status" color="good" p="xs" mx="md" mb="sm">
-          {notice}{' '}
-          <Anchor component="button" type="button" size="sm" onClick={() => setNotice('')}>
-            Dismiss
-          </Anchor>
-        </Alert>
-      )}
-      {isUploading && <PreviousUploadForm patientId={patientId} onDone={done('File uploaded.')} />}
-      <Loaded
-        from={uploads}
-        failed="Could not load previous uploads."
-        skeleton={
-          <p role="status" className="pu-about">
-            Loading…
-          </p>
+    <>
+      <PageCard
+        title="Previous Uploads"
+        flush
+        tools={
+          canUpload && (
+            <Group gap="xs">
+              <Button
+                size="xs"
+                variant="default"
+                leftSection={<IconWorld size={14} />}
+                onClick={() => setOpen({ deed: 'review' })}
+              >
+                Records from overseas
+              </Button>
+              <Button
+                size="xs"
+                variant={isUploading ? 'default' : 'filled'}
+                leftSection={!isUploading && <IconUpload size={14} />}
+                onClick={() => setIsUploading(!isUploading)}
+              >
+                {isUploading ? 'Close' : 'Upload file'}
+              </Button>
+            </Group>
+          )
         }
-        empty={<p className="pu-none">No files yet.{canUpload && ' Use “Upload file” to add one.'}</p>}
       >
-        {rows => (
-          <>
-            <ChoiceChips
-              label="Categories"
-              className="pu-categories"
-              options={[{ value: 'all', label: 'All' }, ...previousUploadCategory.options]
-                .filter(({ value }) => counts[value])
-                .map(({ value, label }) => ({ value, label: `${label} (${counts[value]})` }))}
-              value={shown}
-              onChange={setFilter}
-            />
-            {groupUploadsByCategory(rows, shown).map(group => (
-              <section key={group.key} className="pu-group">
-                <h4>
-                  {group.label} <span>{group.uploads.length}</span>
-                </h4>
-                <ul>
-                  {group.uploads.map(each => (
-                    <UploadRow
-                      key={each.id}
-                      upload={each}
-                      canReview={canReview}
-                      canShare={canShareUpload(each, user)}
-                      onDo={deed => setOpen({ deed, upload: each })}
-                    />
-                  ))}
-                </ul>
-              </section>
-            ))}
-          </>
+        <p className="pu-about">
+          Every file about {patientName || 'this patient'} — uploaded by staff, from OCR documents, or by the
+          patient in their app.
+        </p>
+        {notice && (
+          <Alert role="status" color="good" p="xs" mx="md" mb="sm">
+            {notice}{' '}
+            <Anchor component="button" type="button" size="sm" onClick={() => setNotice('')}>
+              Dismiss
+            </Anchor>
+          </Alert>
         )}
-      </Loaded>
-      {open?.deed === 'view' && <DocumentViewerModal attachment={upload} onClose={close} />}
-      {open?.deed === 'review' && (
-        <PatientView
-          view="overseasSummary"
-          patientId={patientId}
-          documentId={upload?.id}
-          onClose={close}
-          onChanged={uploads.reload}
-        />
-      )}
-      {open?.deed === 'edit' && upload && (
-        <EditPreviousUploadDialog
-          patientId={patientId}
-          upload={upload}
-          onClose={close}
-          onDone={done('File updated.')}
-        />
-      )}
-      {open?.deed === 'remove' && upload && (
-        <RemovePreviousUploadDialog
-          patientId={patientId}
-          upload={upload}
-          onClose={close}
-          onDone={done('File removed.')}
-        />
-      )}
-      {open?.deed === 'share' && upload && (
-        <SharePreviousUploadDialog patientId={patientId} upload={upload} onClose={close} />
-      )}
-    </PageCard>
+        {isUploading && <PreviousUploadForm patientId={patientId} onDone={done('File uploaded.')} />}
+        <Loaded
+          from={uploads}
+          failed="Could not load previous uploads."
+          skeleton={
+            <p role="status" className="pu-about">
+              Loading…
+            </p>
+          }
+          empty={<p className="pu-none">No files yet.{canUpload && ' Use “Upload file” to add one.'}</p>}
+        >
+          {rows => (
+            <>
+              <ChoiceChips
+                label="Categories"
+                className="pu-categories"
+                options={[{ value: 'all', label: 'All' }, ...previousUploadCategory.options]
+                  .filter(({ value }) => counts[value])
+                  .map(({ value, label }) => ({ value, label: `${label} (${counts[value]})` }))}
+                value={shown}
+                onChange={setFilter}
+              />
+              {groupUploadsByCategory(rows, shown).map(group => (
+                <section key={group.key} className="pu-group">
+                  <h4>
+                    {group.label} <span>{group.uploads.length}</span>
+                  </h4>
+                  <ul>
+                    {group.uploads.map(each => (
+                      <UploadRow
+                        key={each.id}
+                        upload={each}
+                        canReview={canReview}
+                        canShare={canShareUpload(each, user)}
+                        onDo={deed => setOpen({ deed, upload: each })}
+                      />
+                    ))}
+                  </ul>
+                </section>
+              ))}
+            </>
+          )}
+        </Loaded>
+        {open?.deed === 'view' && <DocumentViewerModal attachment={upload} onClose={close} />}
+        {open?.deed === 'review' && (
+          <PatientView
+            view="overseasSummary"
+            patientId={patientId}
+            documentId={upload?.id}
+            onClose={close}
+            onChanged={uploads.reload}
+          />
+        )}
+        {open?.deed === 'edit' && upload && (
+          <EditPreviousUploadDialog
+            patientId={patientId}
+            upload={upload}
+            onClose={close}
+            onDone={done('File updated.')}
+          />
+        )}
+        {open?.deed === 'remove' && upload && (
+          <RemovePreviousUploadDialog
+            patientId={patientId}
+            upload={upload}
+            onClose={close}
+            onDone={done('File removed.')}
+          />
+        )}
+        {open?.deed === 'share' && upload && (
+          <SharePreviousUploadDialog patientId={patientId} upload={upload} onClose={close} />
+        )}
+      </PageCard>
+      {children && <Below of={[uploads]}>{children}</Below>}
+    </>
   );
 }
 

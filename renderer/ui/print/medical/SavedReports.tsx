@@ -1,10 +1,11 @@
 import { Alert, Button } from '@mantine/core';
 import { IconDownload, IconPrinter } from '@tabler/icons-react';
-import { useRef, useState } from 'react';
+import { type ReactNode, useRef, useState } from 'react';
 import type { Fields } from '#core/kit/answers';
 import { formatDateTime, toIsoDay } from '#core/kit/dates';
 import { vocabulary } from '../../badges/vocabulary';
 import { ActionError } from '../../data/ActionError';
+import { Below } from '../../data/Below';
 import { Loaded } from '../../data/Loaded';
 import { useAction } from '../../data/useAction';
 import { useLoaded } from '../../data/useLoaded';
@@ -29,10 +30,12 @@ const reportState = vocabulary({
 interface SavedReportsProps {
   patientId: string;
   patient: Fields;
+  /** What stands under them: seen once they have come. */
+  children?: ReactNode;
 }
 
 /** The medical reports that were written about a patient, to read and to print again. */
-export function SavedReports({ patientId, patient }: SavedReportsProps) {
+export function SavedReports({ patientId, patient, children }: SavedReportsProps) {
   const [open, setOpen] = useState<SavedReport>();
   const saved = useLoaded({
     choice: [patientId],
@@ -40,33 +43,36 @@ export function SavedReports({ patientId, patient }: SavedReportsProps) {
     load: () => listSavedReports(patientId),
   });
   return (
-    <PageCard title="Reports" count={saved.data?.reports.length} flush>
-      <Loaded from={saved} failed="The reports could not be loaded.">
-        {({ reports, missing }) => (
-          <>
-            {missing.length > 0 && (
-              <Alert color="warning" m="md">
-                Not loaded: {missing.join(', ')}.
-              </Alert>
-            )}
-            {reports.length === 0 && missing.length === 0 && <p className="md-none">No reports yet</p>}
-            <Rows label="Reports" rows={reports} pageSize={10}>
-              {report => (
-                <Row
-                  key={report._id}
-                  title={report.title || report.document.title}
-                  detail={[report.author, formatDateTime(report.writtenAt)].filter(Boolean).join(' · ')}
-                  onOpen={() => setOpen(report)}
-                >
-                  <reportState.Badge of={report.status} />
-                </Row>
+    <>
+      <PageCard title="Reports" count={saved.data?.reports.length} flush>
+        <Loaded from={saved} failed="The reports could not be loaded.">
+          {({ reports, missing }) => (
+            <>
+              {missing.length > 0 && (
+                <Alert color="warning" m="md">
+                  Not loaded: {missing.join(', ')}.
+                </Alert>
               )}
-            </Rows>
-          </>
-        )}
-      </Loaded>
-      {open && <ReportDialog report={open} patient={patient} onClose={() => setOpen(undefined)} />}
-    </PageCard>
+              {reports.length === 0 && missing.length === 0 && <p className="md-none">No reports yet</p>}
+              <Rows label="Reports" rows={reports} pageSize={10}>
+                {report => (
+                  <Row
+                    key={report._id}
+                    title={report.title || report.document.title}
+                    detail={[report.author, formatDateTime(report.writtenAt)].filter(Boolean).join(' · ')}
+                    onOpen={() => setOpen(report)}
+                  >
+                    <reportState.Badge of={report.status} />
+                  </Row>
+                )}
+              </Rows>
+            </>
+          )}
+        </Loaded>
+        {open && <ReportDialog report={open} patient={patient} onClose={() => setOpen(undefined)} />}
+      </PageCard>
+      {children && <Below of={[saved]}>{children}</Below>}
+    </>
   );
 }
 

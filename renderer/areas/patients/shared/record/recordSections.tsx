@@ -1,3 +1,4 @@
+import { Stack } from '@mantine/core';
 import type { ReactNode } from 'react';
 import { PatientFormsBar } from '#areas/forms/shared/PatientFormsBar';
 import type { Fields } from '#core/kit/answers';
@@ -57,11 +58,13 @@ export function recordSections(record: OpenedRecord, options: SectionOptions) {
     ),
     photos: () => <ClinicalPhotoGallery {...who} readOnly={readOnly} encounter={visitLink(visit)} />,
     documents: () => (
-      <>
-        <PreviousUploadsPanel {...who} />
-        <SavedReports patientId={patientId} patient={patient} />
-        <PatientSummaryCard {...who} />
-      </>
+      <PreviousUploadsPanel {...who}>
+        <Stack>
+          <SavedReports patientId={patientId} patient={patient}>
+            <PatientSummaryCard {...who} />
+          </SavedReports>
+        </Stack>
+      </PreviousUploadsPanel>
     ),
     laboratory: () => (
       <PageCard title="Laboratory orders" flush>
