@@ -1,4 +1,5 @@
 import { patientService } from '#areas/patients/services/patientService';
+import { ConditionTag, conditionOf, dangerOf } from '#areas/patients/shared/ConditionTag';
 import { isPatientDeceased } from '#areas/patients/shared/patientState';
 import type { Fields } from '#core/kit/answers';
 import { ViewTabs } from '#ui/page/ViewTabs';
@@ -10,8 +11,23 @@ import { type RegisterQuery, useRegister } from '#ui/table/useRegister';
 
 type Child = Awaited<ReturnType<typeof patientService.getPatientDirectory>>['rows'][number];
 
+/** The figure "Needs Attention" counts how they are, not how urgent their triage was: that stands in "Where". */
+const besideTriage = (child: Child) => ({ ...child, triage: undefined });
+
+/** Why somebody has to look at them: all whom that figure counts, and nobody else. */
+const attentionOf = (child: Child) => {
+  const { word, color } = conditionOf(besideTriage(child));
+  return color === 'critical' || color === 'warning' ? word : undefined;
+};
+
 const columns: Column<Child>[] = [
   patientColumn(child => child, { id: 'child', title: 'Child' }),
+  {
+    id: 'attention',
+    title: 'Needs attention',
+    value: attentionOf,
+    cell: child => attentionOf(child) && <ConditionTag of={besideTriage(child)} />,
+  },
   { id: 'born', title: 'Born', value: patientBirth },
   { id: 'sex', title: 'Sex', value: patientSex },
   {
@@ -47,6 +63,8 @@ export function ChildrenView({ onOpen }: { onOpen: (child: Fields) => void }) {
       label="Children"
       people
       columns={columns}
+      critical={child => dangerOf(besideTriage(child))}
+      marked={attentionOf}
       search="Name or number"
       onOpen={child => onOpen(child as unknown as Fields)}
     >
