@@ -10,6 +10,7 @@ import { isRefusedBooking } from '../shared/appointmentRules';
 import { AppointmentListPagination } from './AppointmentListPagination';
 import { STEPS } from './appointmentActions';
 import { dayColumns, rangeColumns } from './appointmentColumns';
+import { missedAppointments } from './listRules';
 import { rowsOfPage } from './pagerRules';
 import { QueueBoard } from './queue/QueueBoard';
 import { ScheduleGrid } from './schedule-grid/ScheduleGrid';
@@ -26,7 +27,9 @@ export interface AppointmentHandlers {
   onBookAgain: (refused: Appointment) => void;
 }
 
-const isOver = ({ status }: Appointment) => CLOSED_APPOINTMENT_STATUSES.includes(status);
+/** Who did not come is marked as missed in a moment, and stands from the start where they will stand then. */
+const isOver = (row: Appointment) =>
+  CLOSED_APPOINTMENT_STATUSES.includes(row.status) || missedAppointments([row]).length > 0;
 
 // The table would sort only the page it has, which looks like more than it is.
 const unsorted = (columns: typeof dayColumns) => columns.map(column => ({ ...column, sortable: false }));
@@ -80,6 +83,7 @@ function Shown({ state, ...handlers }: AppointmentsListProps) {
     return (
       <QueueBoard
         rows={list.rows}
+        growing={state.isMarking}
         day={calendar.day}
         filter={state.queueFilter}
         onClearFilter={state.clearQueueFilter}
@@ -117,6 +121,7 @@ function AppointmentTable({ state, ...handlers }: AppointmentsListProps) {
         name="appointments"
         outdated={filters.outdated}
         rows={rows}
+        growing={state.isMarking}
         columns={columns}
         people
         done={isOver}

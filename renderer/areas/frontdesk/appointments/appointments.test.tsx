@@ -90,6 +90,40 @@ test('a list that cannot be loaded says so and is no empty day; who comes second
   await expect.element(row).toHaveTextContent('In Progress');
 });
 
+test('marking who did not come moves no row of those who did, neither in the list nor under the pointer', async () => {
+  await othersHaveBeen();
+  const yesterday = (hour: number) => {
+    const day = new Date();
+    day.setDate(day.getDate() - 1);
+    return new Date(day.setHours(hour, 0, 0, 0)).toISOString();
+  };
+  const booking = (patientName: string, status: string, hour: number) => {
+    const at = yesterday(hour);
+    return { _id: patientName, patientName, status, scheduledDate: at, startTime: at, createdAt: at };
+  };
+  const both = [booking('Ben Missed', 'scheduled', 1), booking('Cleo Here', 'checked_in', 2)];
+  await world.put('ehr', 'appointments', both);
+  await world.fail({ server: 'ehr', mode: 'slow', path: '/no-show' });
+  await open();
+  await show('Day');
+  await button('Previous day').click();
+  const names = (role: 'row' | 'listitem') =>
+    page
+      .getByRole(role)
+      .filter({ hasText: /Ben Missed|Cleo Here/ })
+      .elements()
+      .map(({ textContent }) => /Ben|Cleo/.exec(textContent)?.[0]);
+  await expect.poll(() => names('row')).toEqual(['Cleo', 'Ben']);
+
+  await show('Queue');
+  const queue = page.getByRole('list', { name: 'Queue' }).getByRole('listitem');
+  await queue.filter({ hasText: 'Cleo Here' }).hover();
+  expect(names('listitem')).toEqual(['Ben', 'Cleo']);
+  await world.heal();
+  await expect.element(queue.filter({ hasText: 'Ben Missed' })).not.toHaveTextContent('Scheduled');
+  expect(names('listitem')).toEqual(['Ben', 'Cleo']);
+});
+
 test('the desk sends nobody home unasked whose last reading was dangerous', async () => {
   const inHospital = (await world.records('ehr', 'encounters')).filter(({ status }) => status === 'active');
   const { _id: patientId, fullName } = (await world.records('ehr', 'patients')).find(

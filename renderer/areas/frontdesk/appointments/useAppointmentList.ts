@@ -77,8 +77,12 @@ const sinceYesterday = (signal?: AbortSignal) => {
   return loadAppointments({ filter, page: 1, limit: 100, whole: true }, signal);
 };
 
-/** Closes the appointments of people who did not come, once each, and only on the server's word of now. */
-export function useMissedAppointments(list: ShownAppointments, onMarked: () => void): void {
+/**
+ * Closes the appointments of people who did not come, once each, and only on the server's word of now. Answers whether it is
+ * about to: nobody at this desk has done that, and it may push no row away from under their pointer.
+ */
+export function useMissedAppointments(list: ShownAppointments, onMarked: () => void): boolean {
+  const [running, setRunning] = useState(0);
   const { applyOptimisticPatch } = list;
   // Whoever was expected yesterday afternoon stands on no page that anybody still opens.
   const overdue = useLoaded({ load: sinceYesterday, every: HOURLY });
@@ -105,8 +109,11 @@ export function useMissedAppointments(list: ShownAppointments, onMarked: () => v
       await appointmentsService.noShow(id, {}, { noOffline: true });
       latest.current.applyOptimisticPatch(id, { status: 'no_show' });
     };
+    setRunning(count => count + 1);
     void Promise.allSettled(missed.map(mark)).then(results => {
+      setRunning(count => count - 1);
       if (results.some(({ status }) => status === 'fulfilled')) latest.current.onMarked();
     });
   }, [live, loadedAt]);
+  return running > 0;
 }

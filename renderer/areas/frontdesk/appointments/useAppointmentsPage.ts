@@ -63,7 +63,7 @@ export function useAppointmentsPage(user: StoredSessionUser) {
   });
   const reloadFigures = () => Promise.all([boards.figures.reload(), boards.departments.reload()]);
   const reload = () => Promise.all([list.reload(), boards.walkIns.reload(), reloadFigures()]);
-  useMissedAppointments(list, () => void reloadFigures());
+  const isMarking = useMissedAppointments(list, () => void reloadFigures());
   useDataChanged(CHANGES, () => void Promise.all([reload(), boards.rooms.reload()]), {
     sourceId: CHANGE_SOURCE,
     trailing: true,
@@ -123,6 +123,8 @@ export function useAppointmentsPage(user: StoredSessionUser) {
       },
     },
     list,
+    /** People who did not come are being marked as missed, and their rows will go to the end. */
+    isMarking,
     /** The list holds every page. */
     whole,
     listPage,

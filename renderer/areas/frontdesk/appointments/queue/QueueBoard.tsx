@@ -23,6 +23,8 @@ import {
 
 interface QueueBoardProps {
   rows: readonly Appointment[];
+  /** Some of them are about to change their places by themselves. */
+  growing: boolean;
   day: string;
   filter?: QueueFilter;
   onClearFilter: () => void;
@@ -33,7 +35,7 @@ interface QueueBoardProps {
 
 /** One day's appointments in the order in which they will be seen. */
 export function QueueBoard(props: QueueBoardProps) {
-  const { rows, day, filter, onClearFilter, allowedFor, actions, onOpen } = props;
+  const { rows, growing, day, filter, onClearFilter, allowedFor, actions, onOpen } = props;
   const applied = filter?.day === day ? filter : undefined;
   const entries = queueEntries(rows, day, applied);
   const numberOf = namesakesIn(rows);
@@ -89,7 +91,7 @@ export function QueueBoard(props: QueueBoardProps) {
           title={`No appointments in the queue for this day${applied ? ' at this range' : ''}.`}
         />
       ) : (
-        <SteadyList as="ol" className="ap-queue" aria-label="Queue">
+        <SteadyList as="ol" className="ap-queue" aria-label="Queue" growing={growing}>
           {entries.map(draw)}
         </SteadyList>
       )}
