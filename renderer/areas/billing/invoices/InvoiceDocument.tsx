@@ -16,6 +16,7 @@ import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import { FactList } from '#ui/page/FactList';
 import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
+import { wholeNumbers } from '#ui/page/wholeNumbers';
 import { Letterhead } from '#ui/print/Letterhead';
 import { withNames } from '../services/invoiceNames';
 import { type InvoiceRecord, invoiceLabel } from '../services/invoiceRecord';
@@ -112,7 +113,7 @@ export function InvoiceDocument({ invoice: row, onBack, actions }: InvoiceDocume
             <div ref={sheet} className="bl-sheet">
               <Letterhead title="Invoice" detail={invoiceLabel(shown)} />
               <p className="bl-sheet-patient">
-                <b>{shown.patientName || 'Unknown patient'}</b> · {facts}
+                <b>{shown.patientName || 'Unknown patient'}</b> · {wholeNumbers(facts)}
               </p>
               <FactList
                 facts={[

@@ -11,6 +11,7 @@ import { FormDialog } from '#ui/dialogs/FormDialog';
 import { type Problems, useDraft } from '#ui/dialogs/useDraft';
 import { usePrompt } from '#ui/dialogs/usePrompt';
 import { MoneyInput } from '#ui/inputs/MoneyInput';
+import { wholeNumbers } from '#ui/page/wholeNumbers';
 import { mayBringMoney } from '../claims/claimRules';
 import { creditNotesService } from '../services/creditNotesService';
 import { type AdvanceDeposit, depositsService, leftOfDeposit } from '../services/depositsService';
@@ -104,7 +105,7 @@ export function PayInvoiceDialog({ invoice: row, onPaid, onClose }: PayInvoiceDi
       title={`Pay Invoice ${invoiceLabel(row)}`}
       sub={
         <span className="pay-patient">
-          <b>{invoice.patientName || 'Unknown patient'}</b> · {facts}
+          <b>{invoice.patientName || 'Unknown patient'}</b> · {wholeNumbers(facts)}
         </span>
       }
       size={1000}

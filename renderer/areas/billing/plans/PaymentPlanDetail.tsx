@@ -14,6 +14,7 @@ import { usePrompt } from '#ui/dialogs/usePrompt';
 import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
 import { StatTiles } from '#ui/page/StatTiles';
+import { wholeNumbers } from '#ui/page/wholeNumbers';
 import { badgeColumn, dayColumn, moneyColumn } from '#ui/table/columns';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
@@ -110,14 +111,16 @@ export function PaymentPlanDetail({ plan: row, onBack }: { plan: PaymentPlan; on
             {plan.patientName || 'Patient'} <PLAN_STATUSES.Badge of={plan.status} />
           </>
         }
-        detail={[
-          facts,
-          plan.planNumber || '—',
-          `${PLAN_FREQUENCIES.label(plan.frequency || 'monthly')} instalments`,
-          plan.invoiceNumber && `Invoice ${plan.invoiceNumber}`,
-        ]
-          .filter(Boolean)
-          .join(' · ')}
+        detail={wholeNumbers(
+          [
+            facts,
+            plan.planNumber || '—',
+            `${PLAN_FREQUENCIES.label(plan.frequency || 'monthly')} instalments`,
+            plan.invoiceNumber && `Invoice ${plan.invoiceNumber}`,
+          ]
+            .filter(Boolean)
+            .join(' · '),
+        )}
       >
         <Button variant="default" leftSection={<IconArrowLeft size={16} />} onClick={onBack}>
           Back to Plans

@@ -1,4 +1,5 @@
 import { Text } from '@mantine/core';
+import { wholeNumbers } from '#ui/page/wholeNumbers';
 import type { IdentifiedPatient } from '#ui/people/patientIdentity';
 import { usePatientFacts } from './usePatientFacts';
 import './billing-options.css';
@@ -19,7 +20,7 @@ export function PatientLine({ patient, name, about }: PatientLineProps) {
         {name || 'Unknown patient'}
       </Text>
       <Text span inherit fw={400}>
-        {facts && ` · ${facts}`}
+        {facts && wholeNumbers(` · ${facts}`)}
         {about && ' · '}
         {about && <span className="bl-about">{about}</span>}
       </Text>

@@ -8,11 +8,11 @@ import { Tag } from '#ui/badges/Tag';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { SidePanel } from '#ui/page/SidePanel';
-import { wholeNumbers } from '#ui/page/wholeNumbers';
 import { BelowHead } from '#ui/people/BelowHead';
+import { IdentityLine } from '#ui/people/IdentityLine';
 import { PatientBar } from '#ui/people/PatientBar';
 import { patientName } from '#ui/people/patientFacts';
-import { identityFacts, patientDeath } from '#ui/people/patientIdentity';
+import { patientDeath } from '#ui/people/patientIdentity';
 import { departmentWorkspaceService } from '../services/departmentWorkspaceService';
 import { bedText, type Enrolment } from '../services/enrolment';
 import { ENROLMENT_STATUSES, type RecordTab, RISK_LEVELS } from '../vocabulary';
@@ -121,7 +121,9 @@ function SupportHeader({ enrolment }: EnrolmentHeaderProps) {
         <h1>
           {patientName(enrolment)} {death && <span className="pt-death">{death}</span>}
         </h1>
-        <p>{wholeNumbers([...identityFacts(enrolment), 'allergies not shown here'].join(' · '))}</p>
+        <p>
+          <IdentityLine of={enrolment} after="allergies not shown here" />
+        </p>
       </div>
       <p className="de-facts">
         <EnrolmentFacts of={enrolment} />

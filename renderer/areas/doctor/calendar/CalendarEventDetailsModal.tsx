@@ -10,8 +10,8 @@ import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { StatusActions } from '#ui/dialogs/StatusActions';
 import { type Fact, FactList } from '#ui/page/FactList';
+import { IdentityLine } from '#ui/people/IdentityLine';
 import { patientName } from '#ui/people/patientFacts';
-import { identityFacts } from '#ui/people/patientIdentity';
 import { StoredAvatar } from '#ui/people/StoredAvatar';
 import { wordsOf } from '../home/homeRules';
 import { statusActionsFor } from './calendarActions';
@@ -75,7 +75,7 @@ export function CalendarEventDetailsModal(props: CalendarEventDetailsModalProps)
             <StoredAvatar name={name || '?'} src={known?.profilePhoto} size={44} />
             <div>
               <b>{name || '--'}</b>
-              <span>{known ? [...identityFacts(known), place].filter(Boolean).join(' · ') : ''}</span>
+              <span>{known && <IdentityLine of={known} after={place} />}</span>
             </div>
             <Button
               variant="default"

@@ -17,8 +17,7 @@ import { ChoiceChips } from '#ui/inputs/ChoiceChips';
 import { DateInput } from '#ui/inputs/DateInput';
 import { PatientSearch } from '#ui/inputs/PatientSearch';
 import { ViewTabs } from '#ui/page/ViewTabs';
-import { wholeNumbers } from '#ui/page/wholeNumbers';
-import { identityFacts } from '#ui/people/patientIdentity';
+import { IdentityLine } from '#ui/people/IdentityLine';
 import { mayTriage } from '../services/emergencyRules';
 import { TRIAGE_LEVELS } from '../services/triageLevels';
 import type { EmergencyRegistrationModalProps } from '../shared/emergencyTypes';
@@ -257,7 +256,7 @@ function Outcome({ registered, onClose }: { registered: Registered; onClose: () 
           {patient && (
             <>
               <br />
-              {wholeNumbers(identityFacts(patient).join(' · '))}
+              <IdentityLine of={patient} />
             </>
           )}
         </p>

@@ -8,7 +8,7 @@ import { FactList } from '#ui/page/FactList';
 import { Row, Rows } from '#ui/page/Rows';
 import { SidePanel, useSidePanel, WithSidePanel } from '#ui/page/SidePanel';
 import { ViewTabs } from '#ui/page/ViewTabs';
-import { identityFacts } from '#ui/people/patientIdentity';
+import { IdentityLine } from '#ui/people/IdentityLine';
 import { badgeColumn, momentColumn, patientColumn } from '#ui/table/columns';
 import { Register } from '#ui/table/Register';
 import type { Column } from '#ui/table/tableRules';
@@ -201,7 +201,7 @@ const RequestPanel = ({ request, reload, onClose }: RequestPanelProps) => (
     {request.patientId && <BloodReactions patientId={request.patientId} />}
     <FactList
       facts={[
-        ['Patient', isRecord(request.patient) && identityFacts(request.patient).join(' · '), true],
+        ['Patient', isRecord(request.patient) && <IdentityLine key="patient" of={request.patient} />, true],
         [
           'Blood group',
           groupOnRecord(request) && !isGroupInDoubt(request) ? (

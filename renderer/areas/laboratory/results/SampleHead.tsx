@@ -1,7 +1,6 @@
 import { formatDateTime } from '#core/kit/dates';
-import { wholeNumbers } from '#ui/page/wholeNumbers';
+import { IdentityLine } from '#ui/people/IdentityLine';
 import { patientName } from '#ui/people/patientFacts';
-import { identityFacts } from '#ui/people/patientIdentity';
 import type { SampleRow } from '../collection/sampleRules';
 import { labPatient } from '../shared/requests/labIdentity';
 import { LAB_PRIORITIES, priorityOf } from '../shared/requests/turnaround';
@@ -18,7 +17,9 @@ export function SampleHead({ sample }: { sample: SampleRow }) {
     <div className="lab-whose">
       <div>
         <strong>{patientName(patient)}</strong>
-        <span>{wholeNumbers(identityFacts(patient).join(' · '))}</span>
+        <span>
+          <IdentityLine of={patient} />
+        </span>
         {/* Taken beside a drip, or hours before its server heard of it: that changes what a value means. */}
         {told && <b role="note">{told}</b>}
       </div>

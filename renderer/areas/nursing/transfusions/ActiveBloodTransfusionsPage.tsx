@@ -20,10 +20,9 @@ import { EmptyState } from '#ui/feedback/EmptyState';
 import { Toast } from '#ui/feedback/Toast';
 import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
-import { wholeNumbers } from '#ui/page/wholeNumbers';
+import { IdentityLine } from '#ui/people/IdentityLine';
 import { PersonCell } from '#ui/people/PersonCell';
 import { patientAge, patientNumber } from '#ui/people/patientFacts';
-import { identityFacts } from '#ui/people/patientIdentity';
 import type { ScreenProps } from '#ui/shell/screen';
 import { CellLines } from '#ui/table/CellLines';
 import { twoLines } from '#ui/table/columns';
@@ -352,7 +351,9 @@ export function ActiveBloodTransfusionsPage({ user }: ScreenProps) {
               )}
               {questionOf(asked.step, asked.record)}
               {askedPatient && (
-                <strong className="bt-whom">{wholeNumbers(identityFacts(askedPatient).join(' · '))}</strong>
+                <strong className="bt-whom">
+                  <IdentityLine of={askedPatient} />
+                </strong>
               )}
               {asked.step === 'start' && (
                 <span className="bt-whom">{bloodText(asked.record, askedPatient?.bloodGroup)}</span>

@@ -1,8 +1,8 @@
 import { Text } from '@mantine/core';
 import { askPerson } from '#ui/dialogs/usePrompt';
 import { Toast } from '#ui/feedback/Toast';
-import { wholeNumbers } from '#ui/page/wholeNumbers';
-import { identityFacts, patientDeath } from '#ui/people/patientIdentity';
+import { IdentityLine } from '#ui/people/IdentityLine';
+import { patientDeath } from '#ui/people/patientIdentity';
 import type { Duplicate } from '../services/patient';
 import type { DuplicateQuery } from '../services/patientRegistry';
 import { patientService } from '../services/patientService';
@@ -29,8 +29,7 @@ export function OtherRecords({ records }: { records: readonly Duplicate[] }) {
     <>
       {sorted.slice(0, SHOWN_RECORDS).map(each => (
         <Text key={each._id} size="sm" mb={6}>
-          <b>{each.name || 'Unknown'}</b> ·{' '}
-          {wholeNumbers([...identityFacts(each), whereNow(each)].filter(Boolean).join(' · '))}
+          <b>{each.name || 'Unknown'}</b> · <IdentityLine of={each} after={whereNow(each)} />
           <br />
           <Allergies of={each} />
         </Text>

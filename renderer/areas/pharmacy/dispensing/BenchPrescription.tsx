@@ -6,11 +6,11 @@ import { useWholePatient } from '#areas/patients/shared/useWholePatient';
 import type { Fields } from '#core/kit/answers';
 import { formatDateTime } from '#core/kit/dates';
 import { Below } from '#ui/data/Below';
-import { wholeNumbers } from '#ui/page/wholeNumbers';
 import { AllergyNote } from '#ui/people/AllergyNote';
+import { IdentityLine } from '#ui/people/IdentityLine';
 import { PatientWarningTags } from '#ui/people/PatientWarningTags';
 import { patientName } from '#ui/people/patientFacts';
-import { identityFacts, patientDeath } from '#ui/people/patientIdentity';
+import { patientDeath } from '#ui/people/patientIdentity';
 import { PatientMessagesDialog } from '../messages/PatientMessagesDialog';
 import { FridgeLogUnread } from '../outgoing/FridgeLogUnread';
 import { CdsBadge } from '../prescriptions/CdsBadge';
@@ -82,7 +82,7 @@ export function BenchPrescription({
         <div>
           <h2>{patientName(patient)}</h2>
           <p>
-            {wholeNumbers(identityFacts(patient).join(' · '))}
+            <IdentityLine of={patient} />
             {patientDeath(patient) && <b className="dq-urgent"> · {patientDeath(patient)}</b>}
           </p>
         </div>

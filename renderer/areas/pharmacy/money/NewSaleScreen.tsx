@@ -17,11 +17,11 @@ import { isHeldBack } from '#ui/inputs/typedEntry';
 import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
 import { SearchBox, Toolbar } from '#ui/page/Toolbar';
-import { wholeNumbers } from '#ui/page/wholeNumbers';
 import { AllergyNote } from '#ui/people/AllergyNote';
+import { IdentityLine } from '#ui/people/IdentityLine';
 import { PatientWarningTags } from '#ui/people/PatientWarningTags';
 import { patientName } from '#ui/people/patientFacts';
-import { identityFacts, patientDeath } from '#ui/people/patientIdentity';
+import { patientDeath } from '#ui/people/patientIdentity';
 import type { ScreenProps } from '#ui/shell/screen';
 import type { ColdChainReading } from '../outgoing/coldChainRules';
 import { excursionOf, useExcursions } from '../outgoing/excursions';
@@ -175,8 +175,7 @@ function Counter({ patient, onSold }: CounterProps) {
       {patient && (
         <div className="sale-whose">
           <span>
-            <b>{patientName(patient)}</b> ·{' '}
-            {wholeNumbers([patientDeath(patient), ...identityFacts(patient)].filter(Boolean).join(' · '))}
+            <b>{patientName(patient)}</b> · <IdentityLine of={patient} before={patientDeath(patient)} />
           </span>
           <AllergyNote state={sale.safety.allergies} onRetry={sale.safety.onRetry} />
           <PatientWarningTags patient={patient} />

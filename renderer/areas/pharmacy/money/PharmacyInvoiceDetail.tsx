@@ -17,8 +17,7 @@ import { printElement } from '#ui/files/print';
 import { SaveFileButton } from '#ui/files/SaveFileButton';
 import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
-import { wholeNumbers } from '#ui/page/wholeNumbers';
-import { identityFacts } from '#ui/people/patientIdentity';
+import { IdentityLine } from '#ui/people/IdentityLine';
 import { Letterhead } from '#ui/print/Letterhead';
 import { pharmacyService } from '../services/pharmacyService';
 import { PHARMACY_BILLING_STATUSES, type PharmacyBillingRow } from './billingRows';
@@ -207,8 +206,7 @@ function Paper({ of: sheet }: { of: InvoiceSheet }) {
         ) : (
           <PHARMACY_BILLING_STATUSES.Badge of={sheet.status} />
         )}{' '}
-        Bill to <b>{sheet.patientName}</b> ·{' '}
-        {wholeNumbers([...identityFacts(sheet.person), sheet.contactNumber].filter(Boolean).join(' · '))}
+        Bill to <b>{sheet.patientName}</b> · <IdentityLine of={sheet.person} after={sheet.contactNumber} />
       </p>
       {sheet.closedBecause && (
         <p>

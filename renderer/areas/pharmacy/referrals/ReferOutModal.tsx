@@ -10,8 +10,7 @@ import { FormDialog } from '#ui/dialogs/FormDialog';
 import { type Problems, useDraft } from '#ui/dialogs/useDraft';
 import { Toast } from '#ui/feedback/Toast';
 import { RecordSearch } from '#ui/inputs/RecordSearch';
-import { wholeNumbers } from '#ui/page/wholeNumbers';
-import { identityFacts } from '#ui/people/patientIdentity';
+import { IdentityLine } from '#ui/people/IdentityLine';
 import { countText } from '../services/countedUnits';
 import { pharmacyErrorMessage } from '../services/pharmacyErrors';
 import { outstandingOf, type PharmacyPrescriptionRow } from '../services/prescriptionRows';
@@ -90,7 +89,7 @@ function Summary({ row }: { row: PharmacyPrescriptionRow }) {
         );
       })}
       <span>
-        <b>{row.patient}</b> · {wholeNumbers(identityFacts(row.person).join(' · '))}
+        <b>{row.patient}</b> · <IdentityLine of={row.person} />
       </span>
       <span>{[row.rxId, `prescribed by ${row.doctor}`, formatDateTime(row.createdAtRaw)].join(' · ')}</span>
     </div>
@@ -189,7 +188,7 @@ export function ReferOutModal({ order, reload, onSent, onClose }: ReferOutModalP
             <>
               {nameOf(each)}
               <Text size="xs" c="dimmed">
-                {wholeNumbers(identityFacts(each.person).join(' · '))}
+                <IdentityLine of={each.person} />
               </Text>
             </>
           )}

@@ -2,9 +2,8 @@ import { usePatientAllergies } from '#areas/patients/services/usePatientAllergie
 import { formatDateTime, formatDay, timeNow } from '#core/kit/dates';
 import { StatusActions } from '#ui/dialogs/StatusActions';
 import { statusActionOf } from '#ui/dialogs/statusActions';
-import { wholeNumbers } from '#ui/page/wholeNumbers';
+import { IdentityLine } from '#ui/people/IdentityLine';
 import { PatientLine } from '#ui/people/PatientBar';
-import { identityFacts } from '#ui/people/patientIdentity';
 import type { AmsRequest } from '../services/antimicrobialCalls';
 import { allergyWarnings } from '../services/medicineChecks';
 import { inWords, pharmacyErrorMessage } from '../services/pharmacyErrors';
@@ -125,7 +124,10 @@ export function AmsRequestCard({ request, mayDecide, reload }: AmsRequestCardPro
     <article className="ams-card" data-due={isDue || undefined}>
       <div>
         <h3>
-          {request.patientName} <small>{wholeNumbers(identityFacts(request.patient).join(' · '))}</small>
+          {request.patientName}{' '}
+          <small>
+            <IdentityLine of={request.patient} />
+          </small>
           <AMS_STATUSES.Badge of={status} />
         </h3>
         <p>

@@ -8,8 +8,8 @@ import { useAction } from '#ui/data/useAction';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { usePrompt } from '#ui/dialogs/usePrompt';
 import { type FoundPatient, PatientSearch } from '#ui/inputs/PatientSearch';
+import { IdentityLine } from '#ui/people/IdentityLine';
 import { patientName } from '#ui/people/patientFacts';
-import { identityFacts } from '#ui/people/patientIdentity';
 
 interface RegisterCancerPatientDialogProps {
   departmentId: string;
@@ -53,7 +53,7 @@ export function RegisterCancerPatientDialog(props: RegisterCancerPatientDialogPr
     const name = patientName(found);
     const isSure = await prompt.confirm({
       title: `Register ${name} as a cancer patient?`,
-      message: identityFacts(found).join(' · '),
+      message: <IdentityLine of={found} />,
       confirmLabel: `Register ${name}`,
     });
     if (!isSure || !(await enrol.run(found))) setPatient(null);

@@ -7,9 +7,9 @@ import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { EmptyState } from '#ui/feedback/EmptyState';
 import { PageHeader } from '#ui/page/PageHeader';
-import { wholeNumbers } from '#ui/page/wholeNumbers';
+import { IdentityLine } from '#ui/people/IdentityLine';
 import { patientName } from '#ui/people/patientFacts';
-import { identityFacts, patientDeath } from '#ui/people/patientIdentity';
+import { patientDeath } from '#ui/people/patientIdentity';
 import { surveillanceApiClient } from '../services/surveillanceApiClient';
 import { InitialsAvatar, PatientDetailsCard, PatientInfoItem } from './patientBlocks';
 import './patients.css';
@@ -27,7 +27,9 @@ function PatientFacts({ patient }: { patient: Fields }) {
           <h2>
             {patientName(patient)} {isDead && <em>{patientDeath(patient) || 'Deceased'}</em>}
           </h2>
-          <p>{wholeNumbers(identityFacts(patient).join(' · '))}</p>
+          <p>
+            <IdentityLine of={patient} />
+          </p>
         </div>
       </header>
       <PatientDetailsCard title="Stay">

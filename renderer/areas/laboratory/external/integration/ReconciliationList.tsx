@@ -11,9 +11,8 @@ import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { usePrompt } from '#ui/dialogs/usePrompt';
-import { wholeNumbers } from '#ui/page/wholeNumbers';
+import { IdentityLine } from '#ui/people/IdentityLine';
 import { patientName } from '#ui/people/patientFacts';
-import { identityFacts } from '#ui/people/patientIdentity';
 import {
   diagnosticsExchangeService,
   type ReconciliationEntry,
@@ -154,8 +153,7 @@ function WhoseOrder({ order, found }: ReturnType<typeof useOrderOf>) {
   const patient = orderedFor(order);
   return (
     <Text size="sm" mt="xs" role="status">
-      This order is for <b>{patientName(patient)}</b> · {wholeNumbers(identityFacts(patient).join(' · '))} ·{' '}
-      {order.providerName}
+      This order is for <b>{patientName(patient)}</b> · <IdentityLine of={patient} /> · {order.providerName}
     </Text>
   );
 }

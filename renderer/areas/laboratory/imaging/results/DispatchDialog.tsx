@@ -7,8 +7,7 @@ import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { printElement } from '#ui/files/print';
-import { wholeNumbers } from '#ui/page/wholeNumbers';
-import { identityFacts } from '#ui/people/patientIdentity';
+import { IdentityLine } from '#ui/people/IdentityLine';
 import { Letterhead } from '#ui/print/Letterhead';
 import { imagingRequestsService } from '../../services/imagingRequestsService';
 import { radiologyPortalService } from '../../services/radiologyPortalService';
@@ -93,7 +92,7 @@ const ReportSheet = ({ study, sheet }: ReportSheetProps) => (
       <div ref={sheet} className="im-sheet">
         <Letterhead title="Imaging report" detail={`${examinationOf(row)} · ${row.refId}`} />
         <p>
-          <b>{row.patientName}</b> · {wholeNumbers(identityFacts(row.patient).join(' · '))}
+          <b>{row.patientName}</b> · <IdentityLine of={row.patient} />
         </p>
         <p>
           Requested by {row.sourceLabel}

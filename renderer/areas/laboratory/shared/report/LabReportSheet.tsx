@@ -6,9 +6,8 @@ import { asText } from '#core/kit/answers';
 import { formatDateTime } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { FactList } from '#ui/page/FactList';
-import { wholeNumbers } from '#ui/page/wholeNumbers';
+import { IdentityLine } from '#ui/people/IdentityLine';
 import { patientName } from '#ui/people/patientFacts';
-import { identityFacts } from '#ui/people/patientIdentity';
 import { Letterhead } from '#ui/print/Letterhead';
 import type { LabReport } from '../../services/labReport';
 import { isCriticalFlag, type LabResult } from '../../services/labResult';
@@ -69,7 +68,7 @@ export function LabReportSheet({ report, sheet }: LabReportSheetProps) {
         {patientName(patient)}
       </Text>
       <Text size="sm" mb="sm">
-        {wholeNumbers(identityFacts(patient).join(' · '))}
+        <IdentityLine of={patient} />
       </Text>
       <FactList
         facts={[

@@ -33,10 +33,9 @@ import { DateInput } from '#ui/inputs/DateInput';
 import { PatientSearch } from '#ui/inputs/PatientSearch';
 import { StaffSearch } from '#ui/inputs/StaffSearch';
 import { TimeInput } from '#ui/inputs/TimeInput';
-import { wholeNumbers } from '#ui/page/wholeNumbers';
+import { IdentityLine } from '#ui/people/IdentityLine';
 import { PatientTitle } from '#ui/people/PatientBar';
 import { patientName } from '#ui/people/patientFacts';
-import { identityFacts } from '#ui/people/patientIdentity';
 import type { DeceasedListRow } from '../../services/death';
 import { MANNERS_AT_REGISTRATION } from '../../services/deathRules';
 import { morgueBayService } from '../../services/morgueBayService';
@@ -133,7 +132,9 @@ function Registration({ rights, staff, deceased, onRegistered, onClose }: Regist
       title: `Register the death of ${name}?`,
       message: (
         <>
-          <b>{wholeNumbers(identityFacts(patient).join(' · '))}</b>
+          <b>
+            <IdentityLine of={patient} />
+          </b>
           {place}. Died {time}.
           <br />
           {isPlaceKnown && 'Their stay ends, their bed goes to the next patient. '}All medicines and orders
