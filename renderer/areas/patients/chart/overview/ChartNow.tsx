@@ -170,16 +170,21 @@ function Result({ of: result }: { of: LabResult }) {
 }
 
 /** Below the laboratory's: most patients have none, and nothing moves when they come. */
-function ImagesNow({ patientId }: { patientId: string }) {
+function ImagesNow({ chart: { patientId, criticals } }: Pick<ChartNowProps, 'chart'>) {
   const requests = useLoaded({
     choice: [patientId],
     load: signal => imagingRequestsService.getPatientRequests(patientId, signal),
     changes: ['imaging-requests'],
   });
   return (
-    <Loaded from={requests} failed="The imaging reports could not be loaded." skeleton={false}>
+    <Loaded
+      from={requests}
+      also={[criticals]}
+      failed="The imaging reports could not be loaded."
+      skeleton={false}
+    >
       {rows => {
-        const found = imagesWithFindings(rows);
+        const found = imagesWithFindings(rows, criticals.data?.open ?? []);
         if (found.length === 0) return null;
         return (
           <ul className="pd-results" aria-label="Imaging with findings">
@@ -231,7 +236,7 @@ function ResultsNow({ chart, onShow }: ChartNowProps) {
           );
         }}
       </Loaded>
-      <ImagesNow patientId={chart.patientId} />
+      <ImagesNow chart={chart} />
     </PageCard>
   );
 }

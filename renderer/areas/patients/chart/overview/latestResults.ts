@@ -1,7 +1,7 @@
-import { isOpenCriticalImage } from '#areas/laboratory/services/criticalResults';
+import { type CriticalResult, isOpenCriticalImage } from '#areas/laboratory/services/criticalResults';
 import type { ImagingRequest } from '#areas/laboratory/services/imagingRequestsService';
 import type { LabResult } from '#areas/laboratory/services/labResult';
-import { firstOf } from '#core/kit/answers';
+import { firstOf, idOf } from '#core/kit/answers';
 import { parseMoment, timeNow, toIsoDay } from '#core/kit/dates';
 import { newestFirst, timeOf } from '../../services/recordDates';
 import { keyOf } from '../../shared/cards/cardVocabulary';
@@ -28,15 +28,21 @@ const RECENT_MS = 30 * 86_400_000;
 export const imageReportedAt = ({ reportedAt, requestedAt, createdAt }: ImagingRequest): string =>
   String(firstOf(reportedAt, requestedAt, createdAt) ?? '');
 
-/** Pictures of the last 30 days on which something was found. Critical ones stand above all results until somebody has taken note. */
-export const imagesWithFindings = (requests: readonly ImagingRequest[]): ImagingRequest[] =>
+/**
+ * Pictures of the last 30 days on which something was found, and critical ones of any age until somebody has taken note.
+ * What stands above all results, as critical, is not repeated; where that could not be loaded, it stands here.
+ */
+export const imagesWithFindings = (
+  requests: readonly ImagingRequest[],
+  above: readonly Pick<CriticalResult, 'id' | 'source'>[],
+): ImagingRequest[] =>
   newestFirst(
     requests.filter(
       request =>
         hasImagingReport(request) &&
         ['abnormal', 'critical'].includes(keyOf(request.resultStatus)) &&
-        !isOpenCriticalImage(request) &&
-        timeNow().getTime() - timeOf(imageReportedAt(request)) < RECENT_MS,
+        !above.some(({ id, source }) => source === 'imaging' && id === idOf(request)) &&
+        (isOpenCriticalImage(request) || timeNow().getTime() - timeOf(imageReportedAt(request)) < RECENT_MS),
     ),
     imageReportedAt,
   );
