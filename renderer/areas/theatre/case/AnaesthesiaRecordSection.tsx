@@ -15,9 +15,11 @@ import { type Problems, useDraft } from '#ui/dialogs/useDraft';
 import { TimeInput } from '#ui/inputs/TimeInput';
 import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import { FactList } from '#ui/page/FactList';
+import type { IdentifiedPatient } from '#ui/people/patientIdentity';
 import { usePatientWarnings } from '#ui/people/patientWarnings';
 import { InlineForm } from '#ui/record/InlineForm';
 import { RecordSection } from '#ui/record/RecordSection';
+import { isOver } from '../administration/bookingWindows';
 import { joinLists } from '../services/joinLists';
 import { operatingTheatresService, PARTS } from '../services/operatingTheatresService';
 import type { TheatreBooking } from '../services/theatreBooking';
@@ -58,6 +60,12 @@ function AgentStrip({
   const zone = useRosterZone();
   const { rows, events } = stripOf(agents, booking, booking.status === 'in_progress' ? now : undefined, zone);
   return <DoseStrip label="Agents" rows={rows} events={events} clock={clockOfMinutes} onOpen={onOpen} />;
+}
+
+/** What is known of the patient now says nothing about agents that were given weeks ago. */
+function useWarningsOf(booking: TheatreBooking, patient: IdentifiedPatient): readonly PatientWarning[] {
+  const warnings = usePatientWarnings(patient);
+  return isOver(booking) ? [] : warnings;
 }
 
 const UNNAMED = '(unnamed)';
@@ -126,7 +134,7 @@ function AnaesthesiaForm({ record, booking, onClose, onDone }: FormProps) {
   const [open, setOpen] = useState<number>();
   const name = useRef<HTMLInputElement>(null);
   const { patient, allergies } = useBookingPatient(booking);
-  const warnings = usePatientWarnings(patient);
+  const warnings = useWarningsOf(booking, patient);
   const now = useMinute();
   const zone = useRosterZone();
   const { _id: bookingId } = booking;
@@ -296,7 +304,7 @@ function AnaesthesiaForm({ record, booking, onClose, onDone }: FormProps) {
 export function AnaesthesiaRecordSection({ bookingId, booking, canManage }: AnaesthesiaRecordSectionProps) {
   const record = useOnePart(bookingId, operatingTheatresService.getAnaesthesiaByBooking, PARTS.anaesthesia);
   const { patient, allergies } = useBookingPatient(booking);
-  const warnings = usePatientWarnings(patient);
+  const warnings = useWarningsOf(booking, patient);
   const [isCutShort] = useState(() => canManage && keptTyping(keptFor(bookingId)) !== undefined);
   return (
     <RecordSection

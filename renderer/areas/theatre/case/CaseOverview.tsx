@@ -9,6 +9,7 @@ import { useLoaded } from '#ui/data/useLoaded';
 import { StatusActions } from '#ui/dialogs/StatusActions';
 import { FactList } from '#ui/page/FactList';
 import { PageCard } from '#ui/page/PageCard';
+import { isOver } from '../administration/bookingWindows';
 import { formatRequestRequirements } from '../administration/requestRules';
 import { operatingTheatresService } from '../services/operatingTheatresService';
 import { type TheatreBooking, timesOf } from '../services/theatreBooking';
@@ -31,8 +32,6 @@ interface CaseOverviewProps {
   canManage: boolean;
   onChanged: () => void;
 }
-
-const isOver = (status: string) => ['completed', 'cancelled', 'aborted'].includes(status);
 
 const names = (people: readonly { name: string }[]) => people.map(({ name }) => name).join(', ');
 
@@ -82,7 +81,7 @@ function useWhereTo({ outcome, postOpDestination, postOpBedId }: TheatreBooking)
 
 /** Whether it is a major case, and which bed is kept for afterwards while it is still to be done. */
 function useMajorCase({ isMajorCase, status, plannedPostOpBedId }: TheatreBooking): string {
-  const isOpen = isMajorCase && !isOver(status);
+  const isOpen = isMajorCase && !isOver({ status });
   const bed = useBedName(isOpen ? plannedPostOpBedId : '');
   if (!isOpen) return isMajorCase ? 'Yes' : '';
   if (!plannedPostOpBedId) return 'Yes, no bed is kept';
@@ -169,8 +168,8 @@ export function CaseOverview({ booking, state, canManage, onChanged }: CaseOverv
           ]}
         />
       </PageCard>
-      {booking.patientId && !isOver(booking.status) && <CasePatient booking={booking} />}
-      {!isOver(booking.status) && <CasePreferences booking={booking} />}
+      {booking.patientId && !isOver(booking) && <CasePatient booking={booking} />}
+      {!isOver(booking) && <CasePreferences booking={booking} />}
       {booking.patientId && (
         <PatientFormsBar
           touchpoint="patient.chart"

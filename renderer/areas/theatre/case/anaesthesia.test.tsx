@@ -37,7 +37,7 @@ test('doses that were typed before the session ended stand there again, beside t
   expect(saved?.agents.map(({ drug }) => drug)).toEqual(['Propofol', 'Ketamine']);
 });
 
-test('suxamethonium is asked about where the potassium is dangerously high, typed and kept, and is saved all the same', async () => {
+test('suxamethonium is asked about where the potassium is dangerously high, typed and kept, until the operation is over, and is saved all the same', async () => {
   const { world } = await startWork('doctor');
   const records = await world.records('ehr', 'theatre-anaesthesia');
   const bookings = await world.records('ehr', 'theatre-bookings');
@@ -49,11 +49,12 @@ test('suxamethonium is asked about where the potassium is dangerously high, type
     { _id: 'k', patientId, facilityId, testName: 'Potassium', value: '6.8 mmol/L', resultedAt },
   ]);
   const booking = await operatingTheatresService.getBookingById(_id);
-  await render(
+  const sectionOf = (status: string) => (
     <VeltoProvider>
-      <AnaesthesiaRecordSection bookingId={_id} booking={booking} canManage />
-    </VeltoProvider>,
+      <AnaesthesiaRecordSection bookingId={_id} booking={{ ...booking, status }} canManage />
+    </VeltoProvider>
   );
+  const { rerender } = await render(sectionOf('in_progress'));
   await page.getByRole('button', { name: 'Add Anaesthesia Record' }).click();
   const agent = page.getByRole('textbox', { name: 'Agent name' });
   const warning = page.getByText(/^(Sux – )?Potassium 6\.8\smmol\/L.*: Sux raises it further/);
@@ -67,4 +68,10 @@ test('suxamethonium is asked about where the potassium is dangerously high, type
   await page.getByRole('button', { name: 'Save' }).click();
   await expect.element(page.getByRole('button', { name: 'Edit Record' })).toBeVisible();
   await expect.element(warning).toBeVisible();
+  // What is found weeks later says nothing about what was given then.
+  await rerender(sectionOf('completed'));
+  await expect.element(warning).not.toBeInTheDocument();
+  await page.getByRole('button', { name: 'Edit Record' }).click();
+  await agent.fill('Sux');
+  await expect.element(warning).not.toBeInTheDocument();
 });
