@@ -43,8 +43,17 @@ export function vitalsSince(call: Call, { _id, patientId, startedAt }: Visit): F
   );
   const latest = latestOf(own);
   const latestValue = (list: string) => latest[list] && inUsualUnit(latest[list] as Reading);
+  const at = (list: string) => (latest[list] as Reading | undefined)?.recordedAt;
   return {
     recordedAt: latest.recordedAt,
+    // One of them may be hours older than the newest.
+    measuredAt: {
+      bp: at('bloodPressure'),
+      heartRate: at('heartRate'),
+      temp: at('temperature'),
+      spo2: at('oxygenSaturation'),
+      respiration: at('respiratoryRate'),
+    },
     heartRate: latestValue('heartRate'),
     respiratoryRate: latestValue('respiratoryRate'),
     oxygenSaturation: latestValue('oxygenSaturation'),

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { readingWhen } from '#core/clinical/vitalLimits';
 import { emitDataChanged } from '#core/events/dataChanged';
 import { startWork } from '#ui/testing/startWork';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
@@ -16,7 +17,8 @@ test('nobody goes home from the emergency department on readings that are bad on
   const emergencyVisitId = visit._id;
   const vitals = { heartRate: 118, respiratoryRate: 18, oxygenSaturation: 92, temperature: 37 };
   const pressure = { bloodPressureSystolic: 106, bloodPressureDiastolic: 60 };
-  const triage = { vitals: { ...vitals, ...pressure }, recordedAt: new Date().toISOString() };
+  const minutesAgo = (minutes: number) => new Date(Date.now() - minutes * 60_000).toISOString();
+  const triage = { vitals: { ...vitals, ...pressure }, recordedAt: minutesAgo(40) };
   await emergencyService.recordTriage(emergencyVisitId, triage);
   const onDischarged = vi.fn();
   await render(
@@ -37,11 +39,16 @@ test('nobody goes home from the emergency department on readings that are bad on
   await page.getByRole('button', { name: 'Look at it first' }).click();
   expect(onDischarged).not.toHaveBeenCalled();
 
-  // What triage measured is not how she is by now.
-  const reading = { patientId: 'mary', kind: 'oxygen-saturation', value: 97, unit: '%' };
-  await world.put('ehr', 'patient-vitals', [{ ...reading, recordedAt: new Date().toISOString() }]);
+  // What triage measured is not how she is by now, and each reading is as old as it is.
+  const reading = { patientId: 'mary', encounterId: emergencyVisitId };
+  const pulseAt = minutesAgo(20);
+  await world.put('ehr', 'patient-vitals', [
+    { ...reading, kind: 'heart-rate', value: 88, unit: 'bpm', recordedAt: pulseAt },
+    { ...reading, kind: 'oxygen-saturation', value: 97, unit: '%', recordedAt: minutesAgo(0) },
+  ]);
   emitDataChanged(['emergency'], 'update');
   const last = page.getByRole('article', { name: 'Measured last' });
-  await expect.element(last).toHaveTextContent('SpO2 97%');
+  await expect.element(last).toHaveTextContent('SpO₂ 97');
+  await expect.element(last).toHaveTextContent(`HR 88 ${readingWhen(pulseAt)}`);
   await expect.element(last).not.toHaveTextContent('BP');
 });

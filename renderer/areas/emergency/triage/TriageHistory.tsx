@@ -1,3 +1,5 @@
+import { VitalChipLine } from '#areas/patients/shared/vitals/VitalsChips';
+import { vitalsSnapshotOf, vitalTilesOf } from '#areas/patients/shared/vitals/vitalSeverity';
 import { apiErrorMessage } from '#core/kit/errors';
 import { Tag } from '#ui/badges/Tag';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -63,25 +65,22 @@ export const TriageVisitSummary = ({ visit }: { visit: EmergencyVisit }) =>
     />
   ) : null;
 
-/** Whoever lets somebody go reads how they are now beside how they came. */
+/** Whoever lets somebody go reads how they are now beside how they came: all that the newest triage has not measured. */
 export function MeasuredSinceTriage({ visit }: { visit: EmergencyVisit }) {
-  const { triageTime, triageVitals, latestVitals } = visit;
-  const { recordedAt = '' } = latestVitals;
-  if (recordedAt <= triageTime) return null;
-  const { time, chips } = triageFacts({ recordedAt, vitals: latestVitals } as TriageHistoryEntry);
-  // The time is that of the newest reading: what triage measured stands there under its own.
-  const before = triageFacts({ vitals: triageVitals } as TriageHistoryEntry).chips;
-  const since = chips.filter(text => !before.includes(text));
+  const { triageTime, latestVitals, patient, arrivalDate } = visit;
+  const snapshot = vitalsSnapshotOf(latestVitals);
+  const since = vitalTilesOf(snapshot, { ...patient, stayBegan: arrivalDate }).filter(({ shown, series }) => {
+    const at = snapshot?.measuredAt?.[series];
+    return shown !== undefined && at && at !== triageTime;
+  });
   if (since.length === 0) return null;
   return (
     <article className="em-triage" aria-label="Measured last">
       <header>
-        <strong>{time}</strong> Measured last
+        <strong>Measured last</strong>
       </header>
       <div className="em-chips" style={{ marginTop: 6 }}>
-        {since.map(text => (
-          <Tag key={text}>{text}</Tag>
-        ))}
+        <VitalChipLine of={since} />
       </div>
     </article>
   );
