@@ -30,6 +30,7 @@ const ADMITTED =
   'This patient already has an active admission. Please acknowledge the warning above before proceeding.';
 const ASKED = 'An admission request for this patient is already pending admin approval.';
 const UNCHECKED = 'Whether the patient is admitted already could not be checked.';
+const NOT_JUDGED = 'Please choose the priority: how urgent it is could not be taken from triage.';
 const NOT_ENABLED =
   'Admission requests are not enabled for your account. Please ask an admin to admit the patient.';
 
@@ -44,10 +45,16 @@ async function findObstacles(patientId: string, signal?: AbortSignal) {
   return { stay, emergencyVisit, isAsked: asked || isWaiting };
 }
 
-/** Where the values contradict the level that somebody chose, the doctor has to say how the patient is. */
-function presetOfVisit(visit?: EmergencyVisit) {
-  const isGrave = ['level_1', 'level_2'].includes(visit?.priority ?? '');
-  return visit && (isGrave || criticalFindings(visit).length === 0) ? presetOf(visit.priority) : {};
+/**
+ * What is known of somebody's urgency. Where the emergency visit could not be read, nobody has triaged them or the values
+ * contradict the level that somebody chose, the doctor has to say it.
+ */
+function presetOfPatient(found?: { emergencyVisit?: EmergencyVisit }): ReturnType<typeof presetOf> {
+  if (!found) return {};
+  const visit = found.emergencyVisit;
+  if (!visit) return { priority: 'routine' };
+  const isGrave = ['level_1', 'level_2'].includes(visit.priority);
+  return isGrave || criticalFindings(visit).length === 0 ? presetOf(visit.priority) : {};
 }
 
 /** A doctor asks for a patient to be admitted; an administrator gives the bed. */
@@ -56,7 +63,7 @@ export function AdmissionRequestModal({ patient, onClose, onSuccess }: Admission
   const [isMeant, setMeant] = useState(false);
   const [isGenderMeant, setGenderMeant] = useState(false);
   const obstacles = useLoaded({ choice: [patientId], load: signal => findObstacles(patientId, signal) });
-  const preset = presetOfVisit(obstacles.data?.emergencyVisit);
+  const preset = presetOfPatient(obstacles.data);
   const wards = useWards();
   const departments = useLoaded({
     load: async signal => departmentsOf(await departmentsService.getForNewWork({}, signal)),
@@ -80,7 +87,7 @@ export function AdmissionRequestModal({ patient, onClose, onSuccess }: Admission
       if (known?.isAsked || (await isRequestWaiting(patientId))) throw new Error(ASKED);
       // What the form has said already keeps nobody from asking.
       if (!known && !obstacles.error) throw new Error(UNCHECKED);
-      const presumed = presetOfVisit(known?.emergencyVisit);
+      const presumed = presetOfPatient(known);
       if (!form.wardId) throw new Error('Please select a destination ward.');
       const ward = wards.data?.find(({ id }) => id === form.wardId);
       const warning = wardGenderWarning(ward, patient, isGenderMeant);
@@ -88,6 +95,8 @@ export function AdmissionRequestModal({ patient, onClose, onSuccess }: Admission
       const complaint = form.complaint.trim();
       const condition = form.condition ?? presumed.condition;
       if (!complaint) throw new Error('Please enter a chief complaint / reason for admission.');
+      const priority = form.priority ?? presumed.priority;
+      if (!priority) throw new Error(NOT_JUDGED);
       const said = writeNotes(form.notes, form.requirements);
       const facilityId = getFacilityId();
       const request = {
@@ -98,7 +107,7 @@ export function AdmissionRequestModal({ patient, onClose, onSuccess }: Admission
         ...(said && { notes: said }),
         requestMeta: {
           ...(condition && { condition }),
-          priority: form.priority ?? presumed.priority ?? 'routine',
+          priority,
           department: form.department || usualDepartmentOf(departments.data ?? [], ward) || 'General',
           wardName: ward?.name ?? 'Ward',
           chiefComplaint: complaint,
@@ -159,6 +168,7 @@ export function AdmissionRequestModal({ patient, onClose, onSuccess }: Admission
         </Alert>
       )}
       <WishedBed
+        wards={wards}
         value={values}
         onChange={changes => {
           if (changes.wardId !== undefined) setGenderMeant(false);
@@ -199,7 +209,8 @@ export function AdmissionRequestModal({ patient, onClose, onSuccess }: Admission
         />
         <Select
           label="Priority"
-          placeholder="Routine"
+          placeholder="Choose"
+          required
           data={REQUEST_PRIORITIES}
           allowDeselect={false}
           {...field('priority')}

@@ -58,7 +58,8 @@ export function TransferRequestModal(props: TransferRequestModalProps) {
   });
   useKeptDraft(`transfer request ${patientId}`, draft, ['reason', 'notes']);
   const { field, values, change } = draft;
-  const chosenWard = useWards().data?.find(({ id }) => id === values.wardId);
+  const wards = useWards();
+  const chosenWard = wards.data?.find(({ id }) => id === values.wardId);
   return (
     <FormDialog
       title={<AboutPatient title="Ask for a transfer" patient={patient} />}
@@ -74,7 +75,12 @@ export function TransferRequestModal(props: TransferRequestModalProps) {
           busy={stay.refreshing}
         />
       )}
-      <WishedBed value={values} onChange={change} wardError={String(field('wardId').error ?? '')} />
+      <WishedBed
+        wards={wards}
+        value={values}
+        onChange={change}
+        wardError={String(field('wardId').error ?? '')}
+      />
       <WardGenderNote ward={chosenWard} patient={patient} />
       <Textarea label="Reason" autosize minRows={2} required mb="sm" {...field('reason')} />
       <Textarea label="Notes" autosize minRows={2} mb="md" {...field('notes')} />

@@ -9,8 +9,8 @@ import {
 } from '@mantine/core';
 import { useState } from 'react';
 import { type BedOption, bedLabel, findBeds } from '#ui/clinical/bedChoice';
-import { useLoaded } from '#ui/data/useLoaded';
-import { bedManagementService } from '../services/bedManagementService';
+import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
+import { bedManagementService, type Ward } from '../services/bedManagementService';
 import { loadAvailableBeds } from '../shared/loadAvailableBeds';
 import { BED_REQUIREMENTS } from './requestRules';
 
@@ -21,6 +21,8 @@ export interface Wish {
 }
 
 interface WishedBedProps {
+  /** Those of the dialog, which warns by them whom a ward takes. */
+  wards: LoadedState<Ward[]>;
   value: Wish;
   onChange: (changes: Partial<Wish>) => void;
   wardError?: string;
@@ -30,8 +32,7 @@ export const useWards = () =>
   useLoaded({ load: signal => bedManagementService.getWards({}, signal), changes: ['wards'] });
 
 /** Which ward, best which bed, and what must stand there. The administrator gives the bed in the end. */
-export function WishedBed({ value, onChange, wardError }: WishedBedProps) {
-  const wards = useWards();
+export function WishedBed({ wards, value, onChange, wardError }: WishedBedProps) {
   const beds = useLoaded({
     choice: [value.wardId],
     when: value.wardId !== '',
