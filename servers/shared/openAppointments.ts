@@ -18,24 +18,23 @@ export const statusOf = (text: unknown): string =>
 export const isOver = ({ status }: Pick<Appointment, 'status'>): boolean =>
   CLOSED_APPOINTMENT_STATUSES.includes(statusOf(status));
 
-const BEGUN = ['in_progress', 'paused', 'checked_in'];
+const hasBegun = ({ status }: Appointment): boolean =>
+  ['in_progress', 'paused', 'checked_in'].includes(statusOf(status));
 
 /**
  * Whom the doctor has seen waits no more for this appointment, also where the desk never checked them in: left open, they
  * would stand in the queue until somebody notes that they did not come. Another one of the day stays.
  */
-export function closeSeen(call: Call, patientId: string, doctorId = call.user._id): void {
+export function closeSeen(call: Call, patientId: string, doctorId: string, { isBegunToo = true } = {}): void {
   const [seen] = appointmentsOf(call)
     .by('patientId', patientId)
     .filter(row => !isOver(row) && row.providerId === doctorId && row.facilityId === call.facilityId)
     // Whoever came before midnight is seen after it.
     .filter(row => dayThere(call, row.scheduledDate) === todayOf(call) || isStillHere(row, new Date()))
     .sort(
-      (a, b) =>
-        Number(BEGUN.includes(statusOf(b.status))) - Number(BEGUN.includes(statusOf(a.status))) ||
-        a.scheduledDate.localeCompare(b.scheduledDate),
+      (a, b) => Number(hasBegun(b)) - Number(hasBegun(a)) || a.scheduledDate.localeCompare(b.scheduledDate),
     );
-  if (!seen) return;
+  if (!seen || (hasBegun(seen) && !isBegunToo)) return;
   // Whoever referred them reads that they came.
   followAppointment(call, seen, 'start');
   appointmentsOf(call).update(seen._id, { status: 'completed', completedAt: new Date().toISOString() });

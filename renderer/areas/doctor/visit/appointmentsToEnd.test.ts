@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { outpatientVisitsService } from '#areas/doctor/services/outpatientVisitsService';
 import { apiClient } from '#core/http/apiClient';
-import { idOf } from '#core/kit/answers';
+import { idOf, recordOf } from '#core/kit/answers';
 import { today } from '#core/kit/dates';
 import { NetworkAvailabilityMonitor } from '#core/offline/availability';
 import { Toast } from '#ui/feedback/Toast';
@@ -52,3 +52,21 @@ test.each([
     expect(told).toHaveBeenCalledTimes(status === 'completed' ? 0 : 1);
   },
 );
+
+test('whoever was seen by a doctor goes on waiting for their other appointment of the day', async () => {
+  const { world, user } = await startWork('doctor', { sample: false });
+  const { facilityId } = await world.signIn('doctor');
+  const own = { patientId: 'ada', providerId: user.id, scheduledDate: new Date().toISOString(), facilityId };
+  await world.put('ehr', 'patients', [{ _id: 'ada', fullName: 'Ada Low', facilityId }]);
+  await world.put('ehr', 'appointments', [
+    { ...own, _id: 'seen', status: 'in_progress' },
+    { ...own, _id: 'other', status: 'checked_in' },
+  ]);
+  const visit = recordOf(await outpatientVisitsService.create({ patientId: 'ada', diagnoses: [] }));
+  await endAppointmentOf({ patientId: 'ada', name: 'Ada Low', visitId: idOf(visit), day: today() });
+  const rows = await world.records('ehr', 'appointments');
+  expect(rows.map(({ _id, status }) => [_id, status])).toEqual([
+    ['seen', 'completed'],
+    ['other', 'checked_in'],
+  ]);
+});
