@@ -1,6 +1,7 @@
 import { Alert, Button } from '@mantine/core';
 import { useState } from 'react';
 import { formatOpsTime } from '#core/display/facilityTime';
+import { Below } from '#ui/data/Below';
 import { Loaded } from '#ui/data/Loaded';
 import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { useFacilityClock } from '#ui/data/useFacilityClock';
@@ -129,22 +130,24 @@ export function DailyConsumptionPage({ onView }: StockPageProps) {
               )}
             </Loaded>
           </PageCard>
-          <PageCard title="Print and send">
-            <div className="ml-fields">
-              <Button variant="default" onClick={() => setOpen('print')}>
-                Print daily consumption
-              </Button>
-              {isSupervisor && (
-                <Button variant="default" onClick={() => setOpen('email')}>
-                  Email
+          <Below of={[used, board]}>
+            <PageCard title="Print and send">
+              <div className="ml-fields">
+                <Button variant="default" onClick={() => setOpen('print')}>
+                  Print daily consumption
                 </Button>
-              )}
-              <Alert color="info">
-                Built from {isToday ? "today's" : "that day's"} issues to the kitchen and deliveries received.
-                Nothing to fill in by hand.
-              </Alert>
-            </div>
-          </PageCard>
+                {isSupervisor && (
+                  <Button variant="default" onClick={() => setOpen('email')}>
+                    Email
+                  </Button>
+                )}
+                <Alert color="info">
+                  Built from {isToday ? "today's" : "that day's"} issues to the kitchen and deliveries
+                  received. Nothing to fill in by hand.
+                </Alert>
+              </div>
+            </PageCard>
+          </Below>
         </div>
       </div>
       {open === 'print' && (
