@@ -1,4 +1,4 @@
-import { dangerOf } from '#areas/patients/shared/ConditionTag';
+import { ConditionTag, dangerOf } from '#areas/patients/shared/ConditionTag';
 import { counted } from '#core/display/counts';
 import { formatDay, today } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
@@ -35,7 +35,10 @@ const columns: Column<Enrolment>[] = [
   patientColumn(row => row),
   dayColumn('enrolledAt', 'Enrolled', row => row.enrolledAt),
   { id: 'source', title: 'Source', value: enrolmentSourceLabel, sortable: false },
-  badgeColumn('status', 'Status', row => row.status, ENROLMENT_STATUSES, { sortable: false }),
+  badgeColumn('status', 'Status', row => row.status, ENROLMENT_STATUSES, {
+    sortable: false,
+    below: row => dangerOf(row) && <ConditionTag of={row} />,
+  }),
   badgeColumn('riskLevel', 'Risk', row => row.riskLevel, RISK_LEVELS),
   {
     id: 'nextDueAt',
@@ -110,13 +113,15 @@ function NarrowList({ of, onSelect, openId }: DepartmentPatientsTableProps) {
                     <>
                       {[row.deptRegNo, patientAge(row)].filter(Boolean).join(' · ')}{' '}
                       <LateText dueAt={row.nextDueAt} />
+                      {dangerOf(row) && <div className="de-late">{dangerOf(row)}</div>}
                     </>
                   }
                   onOpen={() => onSelect(row)}
                   open={row._id === openId}
                   critical={Boolean(dangerOfEnrolled(row))}
                 >
-                  {row.riskLevel && (
+                  {/* "Low" beside a dangerous result would calm whoever reads it. */}
+                  {row.riskLevel && !(dangerOf(row) && row.riskLevel === 'low') && (
                     <Tag color={RISK_LEVELS.color(row.riskLevel)}>{RISK_LEVELS.label(row.riskLevel)}</Tag>
                   )}
                 </Row>

@@ -16,7 +16,7 @@ test('what is wrong with a patient is read whole on a small screen', async () =>
   const { rows } = await departmentWorkspaceService.listEnrolments(department._id, { limit: 1 });
   const criticalFindings = ['High risk of suicide, assessed 14 Dec 2026'];
   vi.spyOn(departmentWorkspaceService, 'listEnrolments').mockResolvedValue({
-    rows: [{ ...rows[0]!, criticalFindings }],
+    rows: [{ ...rows[0]!, riskLevel: 'low', criticalFindings }],
     total: 1,
   });
   await render(
@@ -35,4 +35,10 @@ test('what is wrong with a patient is read whole on a small screen', async () =>
   const finding = () => document.querySelector('.pt-condition');
   await expect.poll(finding).not.toBeNull();
   expect(finding()!.scrollWidth).toBeLessThanOrEqual(finding()!.clientWidth);
+
+  // Beside an open patient the list is narrow: its red edge still says why, and nothing beside it calms.
+  await page.getByRole('button', { name: 'View' }).click();
+  const row = page.getByRole('list', { name: 'Patients of the department' }).getByRole('listitem');
+  await expect.element(row).toHaveTextContent(criticalFindings[0]!);
+  await expect.element(row).not.toHaveTextContent('Low');
 });
