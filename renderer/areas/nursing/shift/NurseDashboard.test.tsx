@@ -126,7 +126,12 @@ test('nobody knows how many may go home where that could not be read: it is not 
   await screen.getByText(/^IPD \(\d+\)/).click();
   await expect.element(screen.getByText('Discharge')).toBeVisible();
   expect(screen.getByText('Discharge (0)').elements()).toEqual([]);
+  await screen.getByText('Discharge').click();
+  await expect.element(screen.getByText('The patient list could not be loaded.')).toBeVisible();
   read.mockRestore();
+  await screen.getByRole('button', { name: 'Try again' }).click();
+  await expect.element(screen.getByText(/^Discharge \(\d+\)/)).toBeVisible();
+  await expect.element(screen.getByText('The patient list could not be loaded.')).not.toBeInTheDocument();
 });
 
 test('a long task and how many more are due, which come later than their patient, make the row no higher', async () => {

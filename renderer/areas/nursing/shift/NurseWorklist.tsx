@@ -179,6 +179,7 @@ export function NurseWorklist(props: NurseWorklistProps) {
   // Only who is simply off duty has nothing to see to.
   const isOffDuty =
     hasNobody && isRosterKnown && mine.data?.careTeam != null && !mine.data.shift?.awaitingBeds;
+  const isUnknown = of.hospitalFailed && shown.length === 0 && KNOWN_LATE.includes(tab);
   const ofWard = tasks.filter(task => !patientIdOf(task) && !hasEnded(task));
 
   return (
@@ -229,8 +230,12 @@ export function NurseWorklist(props: NurseWorklistProps) {
           )}
         </NoticeRoom>
         <Oldness from={mine} />
-        {of.failure ? (
-          <LoadFailed error={of.failure} what="The patient list could not be loaded." onRetry={of.reload} />
+        {of.failure || isUnknown ? (
+          <LoadFailed
+            error={of.failure ?? of.hospitalError}
+            what="The patient list could not be loaded."
+            onRetry={of.reload}
+          />
         ) : of.isWaiting && shown.length === 0 ? (
           <SkeletonRows rows={6} />
         ) : (

@@ -142,6 +142,9 @@ export function useShiftWorklist(user: StoredSessionUser) {
     isGrowing,
     /** The hospital's list is whole: what only it tells, such as who may go home, can be none. */
     isCounted: !isGrowing && active.pages?.truncated === false && !active.pages.failed,
+    /** It could not be read, or not all of it: whom only it tells of may be missing. */
+    hospitalFailed: !isGrowing && (active.pages?.failed ?? Boolean(active.first.error)),
+    hospitalError: active.first.error,
     notice:
       overview?.rows && view !== 'assigned' ? patientListNotice({ ...overview, list: overview.rows }) : null,
     /** Nothing at all could be read. */
