@@ -48,7 +48,6 @@ test('nobody goes home from the emergency department on readings that are bad on
   ]);
   emitDataChanged(['emergency'], 'update');
   const last = page.getByRole('article', { name: 'Measured last' });
-  await expect.element(last).toHaveTextContent('SpO₂ 97');
-  await expect.element(last).toHaveTextContent(`HR 88 ${readingWhen(pulseAt)}`);
+  await expect.element(last).toHaveTextContent(new RegExp(`SpO₂ 97 .*HR 88 ${readingWhen(pulseAt)}`));
   await expect.element(last).not.toHaveTextContent('BP');
 });

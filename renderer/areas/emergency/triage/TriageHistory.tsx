@@ -1,5 +1,5 @@
 import { VitalChipLine } from '#areas/patients/shared/vitals/VitalsChips';
-import { vitalsSnapshotOf, vitalTilesOf } from '#areas/patients/shared/vitals/vitalSeverity';
+import { type VitalTile, vitalsSnapshotOf, vitalTilesOf } from '#areas/patients/shared/vitals/vitalSeverity';
 import { apiErrorMessage } from '#core/kit/errors';
 import { Tag } from '#ui/badges/Tag';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -69,10 +69,11 @@ export const TriageVisitSummary = ({ visit }: { visit: EmergencyVisit }) =>
 export function MeasuredSinceTriage({ visit }: { visit: EmergencyVisit }) {
   const { triageTime, latestVitals, patient, arrivalDate } = visit;
   const snapshot = vitalsSnapshotOf(latestVitals);
-  const since = vitalTilesOf(snapshot, { ...patient, stayBegan: arrivalDate }).filter(({ shown, series }) => {
-    const at = snapshot?.measuredAt?.[series];
-    return shown !== undefined && at && at !== triageTime;
-  });
+  const at = ({ series }: VitalTile) => snapshot?.measuredAt?.[series] ?? '';
+  const since = vitalTilesOf(snapshot, { ...patient, stayBegan: arrivalDate })
+    .filter(tile => tile.shown !== undefined && at(tile) && at(tile) !== triageTime)
+    // What was measured together stands together, before the time that it shares.
+    .sort((a, b) => at(b).localeCompare(at(a)));
   if (since.length === 0) return null;
   return (
     <article className="em-triage" aria-label="Measured last">
