@@ -5,6 +5,7 @@ import { getCurrentShift } from '#areas/nursing/services/shifts';
 import { startWork } from '#ui/testing/startWork';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
 import { StaffPanel } from './profile/StaffPanel';
+import { LeaveRequestsPanel } from './roster/LeaveRequestsPanel';
 import { RosterBoardPage } from './roster/RosterBoardPage';
 import { SwapApprovalPanel } from './roster/SwapApprovalPanel';
 import { staffMemberOf } from './services/staffMember';
@@ -55,6 +56,26 @@ test('what the rules say to a swap moves no other swap', async () => {
   await world.heal();
   await expect.element(page.getByText(/^Breaks a rule/)).toBeVisible();
   expect(height()).toBe(before);
+});
+
+test('what a leave would do to the wards puts no other request under the pointer', async () => {
+  const { world } = await startWork('admin');
+  await world.fail({ mode: 'slow', path: '/rosters/leave-impact' });
+  await render(
+    <VeltoProvider>
+      <LeaveRequestsPanel />
+    </VeltoProvider>,
+  );
+  const requests = page.getByRole('list', { name: 'Leave requests' }).getByRole('listitem');
+  await expect.element(page.getByText(/^Leave Requests \(\d+ pending\)$/)).toBeVisible();
+  expect(requests.elements()).toEqual([]);
+  await expect.element(requests.first(), { timeout: 10_000 }).toBeVisible();
+  const emails = () => requests.elements().map(({ textContent }) => /\S+@/.exec(textContent)?.[0]);
+  const before = emails();
+  await requests.first().hover();
+  await world.heal();
+  await expect.element(page.getByText('Checking cover…')).not.toBeInTheDocument();
+  expect(emails()).toEqual(before);
 });
 
 test.each([1, 8])(

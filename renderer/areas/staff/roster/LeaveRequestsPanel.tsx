@@ -224,6 +224,8 @@ export function LeaveRequestsPanel({
       {notice && <NoticeBar of={notice} onClose={() => setNotice(undefined)} />}
       <Loaded
         from={requests}
+        // What each would do to the wards decides over their order, and an approval would reach somebody else's request.
+        also={[impacts]}
         failed="Could not load leave requests."
         empty={
           filter === 'pending' ? (
@@ -242,7 +244,12 @@ export function LeaveRequestsPanel({
         }
       >
         {rows => (
-          <Rows label="Leave requests" rows={leaveInOrder(rows, impactOf)} pageSize={20}>
+          <Rows
+            label="Leave requests"
+            rows={leaveInOrder(rows, impactOf)}
+            growing={impacts.loading}
+            pageSize={20}
+          >
             {request => {
               const impact = impactOf(request);
               const name = leaveName(request);
