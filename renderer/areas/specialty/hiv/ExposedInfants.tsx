@@ -316,7 +316,7 @@ function AddTest({ client, infant, waiting, onClose }: AddTestProps) {
       kind: (waiting?.kind ?? (infant.schedule.next === 'antibody_final' ? 'antibody' : 'pcr')) as
         | string
         | null,
-      sampleDate: waiting?.sampleDate.slice(0, 10) ?? today(),
+      sampleDate: waiting?.sampleDate ?? today(),
       result: null as string | null,
     },
     check: ({ kind, sampleDate, result }) => ({
@@ -326,7 +326,7 @@ function AddTest({ client, infant, waiting, onClose }: AddTestProps) {
     }),
     save: async test => {
       const { storedTests } = await infantNow({ client, infant });
-      const before = waiting && { kind: waiting.kind, sampleDate: waiting.sampleDate.slice(0, 10) };
+      const before = waiting && { kind: waiting.kind, sampleDate: waiting.sampleDate };
       return saying(
         departmentWorkspaceService.saveHivInfant(departmentId, enrolmentId, infant._id, {
           // The one that waits for its result, or that was saved although no answer came, is this one.

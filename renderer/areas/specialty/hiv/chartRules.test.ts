@@ -37,3 +37,22 @@ test('weights of 60 and 62 kg stand between 58 and 64', () => {
   expect(points.map(({ weight }) => weight)).toEqual([60, 62]);
   expect(weightScale(points.map(({ weight }) => weight))).toMatchObject({ low: 58, high: 64 });
 });
+
+test('the days of an infant are those that were entered, in every time zone', () => {
+  const [infant] = hivPatientOf({
+    infants: [
+      {
+        dob: '2026-05-01T00:00:00.000Z',
+        ctxStart: '2026-06-12T00:00:00.000Z',
+        tests: [{ kind: 'pcr', sampleDate: '2026-06-13T00:00:00.000Z' }],
+        schedule: { steps: [{ key: 'pcr', due: '2026-06-12T00:00:00.000Z' }] },
+      },
+    ],
+  }).infants;
+  expect(infant).toMatchObject({
+    dob: '2026-05-01',
+    ctxStart: '2026-06-12',
+    tests: [{ sampleDate: '2026-06-13' }],
+    schedule: { steps: [{ due: '2026-06-12' }] },
+  });
+});
