@@ -6,6 +6,7 @@ import { apiErrorMessage } from '#core/kit/errors';
 import { Tag } from '#ui/badges/Tag';
 import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
+import { useAllMixed } from '#ui/data/useAllThere';
 import { useLoaded } from '#ui/data/useLoaded';
 import { ReasonDialog } from '#ui/dialogs/ReasonDialog';
 import { usePrompt } from '#ui/dialogs/usePrompt';
@@ -117,6 +118,7 @@ export function LeaveRequestsPanel({
     changes: ['leave-requests', 'staff', ROSTERS],
     when: waiting.length > 0,
   });
+  const areInOrder = useAllMixed(requests, impacts);
   const impactOf = (request: LeaveRequest) =>
     request.status === 'pending' ? impacts.data?.[request._id] : request.coverImpact;
 
@@ -225,7 +227,7 @@ export function LeaveRequestsPanel({
       <Loaded
         from={requests}
         // What each would do to the wards decides over their order, and an approval would reach somebody else's request.
-        also={[impacts]}
+        named={areInOrder}
         failed="Could not load leave requests."
         empty={
           filter === 'pending' ? (
