@@ -277,6 +277,8 @@ test('the buttons at the foot of a dialog stand still while it loads', async () 
   await expect.element(leave).toBeVisible();
   const top = () => Math.round(leave.element().getBoundingClientRect().top);
   const before = top();
+  const body = document.querySelector<HTMLElement>('.mantine-Modal-body')!;
+  await expect.poll(() => Number.parseInt(body.style.getPropertyValue('--ui-room'), 10)).toBeGreaterThan(200);
   await rerender(view(false, 2));
   await expect.element(leave).not.toBeVisible();
   // What takes long is awaited where they stood.

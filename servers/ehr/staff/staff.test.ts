@@ -188,8 +188,9 @@ test('the appointments of a doctor who leaves go back to the desk, handovers to 
         ['scheduled', 'confirmed'].includes(String(each.status)) &&
         each.scheduledDate! > new Date().toISOString(),
     );
-  const [first] = await booked();
-  const doctor = staff.find(each => each.userId === first!.providerId)!;
+  const taken = new Set((await booked()).map(each => each.providerId));
+  // Later tests still need the one who signs in.
+  const doctor = staff.find(each => each.username !== 'doctor' && taken.has(each.userId))!;
   const own = (await booked()).filter(each => each.providerId === doctor.userId).map(each => each._id);
   expect((await ask('admin', 'DELETE', `/staff/${doctor._id}`)).status).toBe(200);
   const left = (await booked()).filter(each => own.includes(each._id));
