@@ -58,6 +58,8 @@ const NO_END = 0;
 
 /** What was loaded is drawn a moment after its load has ended. */
 const DRAWN_MS = 200;
+/** What goes so soon after a refusal goes with its record: nobody has read why. */
+const GONE_MS = 1000;
 
 const isSameRecord = (one: unknown, other: unknown) =>
   Object.is(one, other) || (isRecord(one) && idOf(one) !== '' && idOf(one) === idOf(other));
@@ -86,10 +88,12 @@ export function useAction<Args extends readonly unknown[], Result>(
     latest.current = { act, options };
   });
   const isShown = useRef(false);
+  const onGone = useRef<() => void>(undefined);
   useEffect(() => {
     isShown.current = true;
     return () => {
       isShown.current = false;
+      onGone.current?.();
     };
   }, []);
   const pressed = useRef<Element>(null);
@@ -121,7 +125,14 @@ export function useAction<Args extends readonly unknown[], Result>(
     };
     // The place where the reason stands may be left by now, or go with its record: nobody has read it then.
     if (!isShown.current) sayElsewhere();
-    else if (isDecided && reload) void reloadAll(reload).then(() => setTimeout(sayElsewhere, DRAWN_MS));
+    else if (isDecided && reload) {
+      onGone.current = sayElsewhere;
+      const forget = () => {
+        if (onGone.current === sayElsewhere) onGone.current = undefined;
+      };
+      // A busy computer draws what has come only after a while.
+      void reloadAll(reload).then(() => setTimeout(forget, GONE_MS));
+    }
   }, []);
 
   const run = useCallback(
