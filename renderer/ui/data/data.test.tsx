@@ -548,6 +548,34 @@ test('a refusal shows the record as it is by now, and is told even when its row 
   await expect.element(page.getByRole('alert')).toHaveTextContent('Somebody has signed this already');
 });
 
+test('whoever is refused, tries again and succeeds is not told "refused" once the dialog has closed', async () => {
+  const save = vi
+    .fn(async () => {})
+    .mockRejectedValueOnce(new ApiError('The dose was changed meanwhile', { status: 409 }));
+  function Dose() {
+    const [isOpen, setOpen] = useState(true);
+    return isOpen ? <DoseForm onDone={() => setOpen(false)} /> : <p>Closed</p>;
+  }
+  function DoseForm({ onDone }: { onDone: () => void }) {
+    const saving = useAction(save, { reload: { reload: () => new Promise(() => {}) }, onDone });
+    return (
+      <>
+        <ActionError of={saving} />
+        <button type="button" onClick={() => saving.run()}>
+          Save dose
+        </button>
+      </>
+    );
+  }
+  await render(<Dose />, { wrapper: VeltoProvider });
+  const refusal = page.getByText('The dose was changed meanwhile');
+  await page.getByRole('button', { name: 'Save dose' }).click();
+  await expect.element(refusal).toBeVisible();
+  await page.getByRole('button', { name: 'Save dose' }).click();
+  await expect.element(page.getByText('Closed')).toBeVisible();
+  expect(refusal.elements()).toEqual([]);
+});
+
 test('a refusal that comes when somebody has gone on to another view is told there', async () => {
   let refuse = (_: Error) => {};
   const answer = new Promise<void>((_, reject) => {

@@ -88,12 +88,12 @@ export function useAction<Args extends readonly unknown[], Result>(
     latest.current = { act, options };
   });
   const isShown = useRef(false);
-  const onGone = useRef<() => void>(undefined);
+  const unread = useRef<(() => void)[]>([]);
   useEffect(() => {
     isShown.current = true;
     return () => {
       isShown.current = false;
-      onGone.current?.();
+      for (const sayElsewhere of unread.current) sayElsewhere();
     };
   }, []);
   const pressed = useRef<Element>(null);
@@ -119,16 +119,15 @@ export function useAction<Args extends readonly unknown[], Result>(
     setError(before => (before.includes(said) ? before : `${before} ${said}`.trim()));
     const isDecided = isRefusal(failure) || isChangedMeanwhile(failure);
     const sayElsewhere = () => {
-      if (isShown.current) return;
       if (about) Toast.error(isDecided ? `Not saved: ${about}. ${said}` : `${about}: ${said}`, NO_END);
       else if (!isSaid) Toast.error(said, READING_TIME);
     };
     // The place where the reason stands may be left by now, or go with its record: nobody has read it then.
     if (!isShown.current) sayElsewhere();
     else if (isDecided && reload) {
-      onGone.current = sayElsewhere;
+      unread.current.push(sayElsewhere);
       const forget = () => {
-        if (onGone.current === sayElsewhere) onGone.current = undefined;
+        unread.current = unread.current.filter(each => each !== sayElsewhere);
       };
       // A busy computer draws what has come only after a while.
       void reloadAll(reload).then(() => setTimeout(forget, GONE_MS));
@@ -166,6 +165,8 @@ export function useAction<Args extends readonly unknown[], Result>(
         pressed.current = document.activeElement;
         setRunning(args);
         setError('');
+        // Whoever tries again is told how that ends.
+        unread.current = [];
         return carryOut();
       }
       const asked = [underWay.current, ...waiting.current.map(each => each.args)];
