@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { render } from 'vitest-browser-react';
 import { dashboardAnalyticsService } from '#areas/reports/services/dashboardAnalyticsService';
+import { emitDataChanged } from '#core/events/dataChanged';
 import { db } from '#core/offline/database';
 import type { StoredSessionUser } from '#core/session/sessionStore';
 import type { TestWorld } from '#servers/kit/testWorld';
@@ -132,6 +133,19 @@ test('nobody knows how many may go home where that could not be read: it is not 
   await screen.getByRole('button', { name: 'Try again' }).click();
   await expect.element(screen.getByText(/^Discharge \(\d+\)/)).toBeVisible();
   await expect.element(screen.getByText('The patient list could not be loaded.')).not.toBeInTheDocument();
+});
+
+test('an earlier "0" does not stay where the list could not be read again', async () => {
+  const read = vi.spyOn(dashboardAnalyticsService, 'getActivePatients');
+  read.mockResolvedValue({ rows: [], total: 0 });
+  const screen = await open();
+  await expect.element(screen.getByText('Discharge (0)')).toBeVisible();
+  read.mockRejectedValue(new Error());
+  emitDataChanged(['patients'], 'update');
+  await expect.element(screen.getByText('Discharge (0)')).not.toBeInTheDocument();
+  await screen.getByText('Discharge').click();
+  await expect.element(screen.getByText('The patient list could not be loaded.')).toBeVisible();
+  read.mockRestore();
 });
 
 test('a long task and how many more are due, which come later than their patient, make the row no higher', async () => {

@@ -117,6 +117,7 @@ export function useShiftWorklist(user: StoredSessionUser) {
     active.isGrowing ||
     overview?.loading === true ||
     overview?.isGrowing === true;
+  const hasHospitalFailed = Boolean(active.first.error) || active.pages?.failed === true;
   const isWaiting = view === 'assigned' ? mine.loading : !listed && Boolean(overview?.loading);
   const ownFailure = rows.length === 0 ? (active.first.error ?? data?.active?.failed) : undefined;
   const failure = view === 'assigned' ? ownFailure : !listed && overview?.error;
@@ -141,9 +142,9 @@ export function useShiftWorklist(user: StoredSessionUser) {
     /** Not everybody has come yet. */
     isGrowing,
     /** The hospital's list is whole: what only it tells, such as who may go home, can be none. */
-    isCounted: !isGrowing && active.pages?.truncated === false && !active.pages.failed,
-    /** It could not be read, or not all of it: whom only it tells of may be missing. */
-    hospitalFailed: !isGrowing && (active.pages?.failed ?? Boolean(active.first.error)),
+    isCounted: !isGrowing && active.pages?.truncated === false && !hasHospitalFailed,
+    /** It could not be read or refreshed, or not all of it: whom only it tells of may be missing. */
+    hospitalFailed: !isGrowing && hasHospitalFailed,
     hospitalError: active.first.error,
     notice:
       overview?.rows && view !== 'assigned' ? patientListNotice({ ...overview, list: overview.rows }) : null,
