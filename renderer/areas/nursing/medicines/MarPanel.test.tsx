@@ -222,7 +222,9 @@ test('bleeding is asked about before a blood thinner, whoever has noted the plat
   const noted = { acknowledgedAt: new Date().toISOString(), acknowledgedByName: 'Paul Ravu' };
   const platelets = { testName: 'Platelets', value: '14', unit: 'x10^9/L', resultedAt: noted.acknowledgedAt };
   await world.put('ehr', 'critical-results', [{ patientId, facilityId, ...platelets, ...noted }]);
-  await world.put('ehr', 'patient-diets', [{ _id: patientId, patientId, fasting: true }]);
+  // At some hours this patient fasts for an operation already.
+  const fast = { fasting: true, fastingFrom: null, fastingUntil: null, fastingUntilMode: null };
+  await world.put('ehr', 'patient-diets', [{ _id: patientId, patientId, ...fast }]);
   const pregnancy = {
     patientId,
     status: 'active',
