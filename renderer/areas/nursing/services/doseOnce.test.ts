@@ -166,7 +166,8 @@ async function runSchedule(seed: number): Promise<number> {
   const slots = rows.flatMap(({ slotId }) => slotId ?? []);
   expect(slots, 'a dose that stands there twice').toHaveLength(new Set(slots).size);
   for (const { name, told } of attempts) {
-    const own = rows.filter(({ notes }) => notes === name).length;
+    // What was given in a break of the line says so before its notes.
+    const own = rows.filter(({ notes }) => String(notes).endsWith(name)).length;
     if (told === 'done') expect(own, `${name}, which was confirmed`).toBe(1);
     else expect(own, name).toBeLessThan(2);
   }
