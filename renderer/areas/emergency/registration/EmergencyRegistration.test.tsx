@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { raise } from '#core/events/windowEvents';
 import { startWork } from '#ui/testing/startWork';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
 import { EmergencyRegistration } from './EmergencyRegistration';
@@ -53,4 +54,38 @@ test('with another department no doctor of the former one seems to be chosen', a
   await expect.element(doctor).not.toHaveValue('');
   await choose('Cancer Clinic');
   await expect.element(doctor).toHaveValue('');
+});
+
+test('what the end of a session cut off goes on for the person who came, at the time they came', async () => {
+  const { world } = await startWork('frontdesk');
+  const open = () =>
+    render(
+      <VeltoProvider>
+        <EmergencyRegistration onClose={() => {}} />
+      </VeltoProvider>,
+    );
+  const happened = page.getByLabelText('What happened');
+  const first = await open();
+  await happened.fill('Found beside the road');
+  await page.getByRole('radio', { name: /Urgent/ }).click();
+  const cutOffAt = new Date().toISOString();
+  raise('velto:session-expired', { message: 'Session expired' });
+  await first.unmount();
+
+  const next = await open();
+  // The next one who comes does not get it.
+  await expect.element(happened).toHaveValue('');
+  const offer = page.getByText(/^You were registering somebody without a name \(Found beside the road\)/);
+  await expect.element(offer).toBeVisible();
+  await page.getByRole('button', { name: 'Go on with it' }).click();
+  await expect.element(happened).toHaveValue('Found beside the road');
+  await page.getByRole('button', { name: 'Register', exact: true }).click();
+  await expect.element(page.getByText(/^Emergency visit /)).toBeVisible();
+  const visits = await world.records('ehr', 'encounters');
+  const visit = visits.find(({ reasonForVisit }) => reasonForVisit === 'Found beside the road')!;
+  expect(String(visit.startedAt) < cutOffAt).toBe(true);
+  await next.unmount();
+  await open();
+  await expect.element(happened).toBeVisible();
+  await expect.element(offer).not.toBeInTheDocument();
 });

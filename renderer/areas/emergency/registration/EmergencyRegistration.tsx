@@ -6,11 +6,14 @@ import type { Stay } from '#areas/inpatient/services/stay';
 import { placeOfStay } from '#areas/inpatient/services/whereabouts';
 import { BodyMapModal } from '#areas/patients/shared/body-maps/BodyMapModal';
 import { NOT_LOOKED_UP, OtherRecords } from '#areas/patients/shared/OtherRecords';
+import { serverNow } from '#core/http/serverTime';
 import { idOf } from '#core/kit/answers';
 import { getCurrentUser } from '#core/session/sessionStore';
 import { useLoaded } from '#ui/data/useLoaded';
+import { BegunForms } from '#ui/dialogs/BegunForms';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { FormDialog } from '#ui/dialogs/FormDialog';
+import { type BegunForm, begunForms, forgetTyping, useKeptTyping } from '#ui/dialogs/keptTyping';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { useUnread } from '#ui/dialogs/useUnread';
 import { ChoiceChips } from '#ui/inputs/ChoiceChips';
@@ -26,7 +29,14 @@ import { TriageAssessment } from '../triage/TriageAssessment';
 import { LEVELS } from '../vocabulary';
 import { ArrivalFields } from './ArrivalFields';
 import { LOOK_UP_MS, type Registered, type RegistrationSteps, registerEmergency } from './registerEmergency';
-import { checkRegistration, EMPTY_REGISTRATION, type Way } from './registrationRules';
+import {
+  checkRegistration,
+  EMPTY_REGISTRATION,
+  type EmergencyRegistrationForm,
+  isOfSameArrival,
+  nameOfArrival,
+  type Way,
+} from './registrationRules';
 import { CONDITIONS } from './registrationWords';
 import { useArrivalChoices } from './useArrivalChoices';
 
@@ -45,6 +55,19 @@ const levels = LEVELS.map(({ choice, code, level }) => ({
 const ADMITTED = 'This patient lies in a ward. Look at who was chosen, or press “Register anyway”.';
 const GENDERS = ['Female', 'Male', 'Other', 'Unknown'].map(label => ({ value: label.toLowerCase(), label }));
 
+const BEGUN = 'emergency registration';
+interface BegunArrival {
+  form: EmergencyRegistrationForm;
+  steps: RegistrationSteps;
+  openedAt: string;
+}
+
+/** Somebody may have typed it all anew, instead of going on with it. */
+function forgetBegun(form: EmergencyRegistrationForm): void {
+  for (const begun of begunForms<BegunArrival>(BEGUN))
+    if (isOfSameArrival(begun.typed.form, form)) forgetTyping(begun.place);
+}
+
 const liesInWard = (patientId: string): Promise<boolean> =>
   inpatientAdmissionsService.getPresentStay(patientId, AbortSignal.timeout(LOOK_UP_MS)).then(
     found => found !== undefined,
@@ -59,6 +82,9 @@ export function EmergencyRegistration({ isOpen = true, ...props }: EmergencyRegi
 function Registration({ onClose, onEmergencyAdded }: EmergencyRegistrationModalProps) {
   const [registered, setRegistered] = useState<Registered>();
   const steps = useRef<RegistrationSteps>({});
+  const [openedAt] = useState(() => serverNow().toISOString());
+  // Nobody has an identifier yet, and the next patient must not get this text.
+  const [place, setPlace] = useState(() => `${BEGUN} ${openedAt}`);
   const choices = useArrivalChoices();
   const [pickedId, setPickedId] = useState('');
   const [meantFor, setMeantFor] = useState('');
@@ -81,7 +107,9 @@ function Registration({ onClose, onEmergencyAdded }: EmergencyRegistrationModalP
       const isLookingUp = stay === undefined && !presentStay.error && !isMeant;
       if (form.way === 'search' && form.picked && isLookingUp && (await liesInWard(idOf(form.picked))))
         throw new Error(ADMITTED);
-      return registerEmergency(form, choices.namesOf(form), steps.current);
+      const result = await registerEmergency(form, choices.namesOf(form), steps.current);
+      forgetBegun(form);
+      return result;
     },
     failed: 'Failed to register emergency patient. Please try again.',
     // The dialog itself says what was registered, and whether it waits on this device.
@@ -92,10 +120,25 @@ function Registration({ onClose, onEmergencyAdded }: EmergencyRegistrationModalP
     },
   });
   const { field, values, change } = draft;
+  const typed: BegunArrival = { form: values, steps: steps.current, openedAt };
+  useKeptTyping(place, draft.unsaved && !registered ? typed : undefined, draft);
+  const goOn = ({ place: begunAs, typed: begun }: BegunForm<BegunArrival>) => {
+    const { madeFor, patientId, arrivedAt = begun.openedAt } = begun.steps;
+    steps.current = { madeFor, patientId, arrivedAt };
+    change(begun.form);
+    setPickedId(idOf(begun.form.picked));
+    setPlace(begunAs);
+  };
   if (registered) return <Outcome registered={registered} onClose={onClose} />;
   const isNamed = values.way === 'register' || (values.way === 'quick' && !values.unidentified);
   return (
     <FormDialog title="Emergency registration" size={980} draft={draft} submit="Register" onClose={onClose}>
+      <BegunForms<BegunArrival>
+        kind={BEGUN}
+        doing={({ form }) => `registering ${nameOfArrival(form)}`}
+        disabled={draft.unsaved || draft.busy}
+        onGoOn={goOn}
+      />
       <div className="em-why">
         <TextInput
           label="What happened"

@@ -25,6 +25,8 @@ export interface RegistrationSteps {
   /** For which names and numbers the patient below was made. */
   madeFor?: string;
   patientId?: string;
+  /** When the patient came, where the registration was cut off and goes on later. */
+  arrivedAt?: string;
   older?: Promise<Duplicate[] | undefined>;
 }
 
@@ -70,12 +72,14 @@ async function findOlderRecords(patient: Fields): Promise<Duplicate[] | undefine
 }
 
 /** Patient and visit in one request, for somebody who can't wait. */
-async function registerQuickly(form: EmergencyRegistrationForm): Promise<Registered> {
+async function registerQuickly(
+  form: EmergencyRegistrationForm,
+  arrivedAt: string | undefined,
+): Promise<Registered> {
   const request = quickRequest(form);
   // Without a connection the request arrives hours after the patient.
-  const body: Fields = getIsNetworkAvailable()
-    ? request
-    : { ...request, arrivalDate: serverNow().toISOString() };
+  const arrivalDate = arrivedAt ?? (getIsNetworkAvailable() ? undefined : serverNow().toISOString());
+  const body: Fields = arrivalDate ? { ...request, arrivalDate } : request;
   const [{ value: answer, waits }, older] = await Promise.all([
     watchQueuedWrites(() => emergencyService.quickRegister(body)),
     findOlderRecords(request),
@@ -166,7 +170,7 @@ export async function registerEmergency(
   names: ArrivalNames,
   steps: RegistrationSteps,
 ): Promise<Registered> {
-  if (form.way === 'quick') return registerQuickly(form);
+  if (form.way === 'quick') return registerQuickly(form, steps.arrivedAt);
   if (form.way === 'register') await makePatient(form, steps);
   const patientId = form.way === 'register' ? (steps.patientId ?? '') : idOf(form.picked);
   if (form.way === 'register' && !patientId) throw new Error('Failed to register patient. Please try again.');
@@ -174,7 +178,7 @@ export async function registerEmergency(
     patientId,
     departmentName: names.departmentName,
     facilityId: getFacilityId(),
-    arrivalDate: serverNow().toISOString(),
+    arrivalDate: steps.arrivedAt ?? serverNow().toISOString(),
   });
   const { value: visit, waits } = await watchQueuedWrites(() => openVisit(request));
   const isQueued = waits || Boolean(visit._isLocal);

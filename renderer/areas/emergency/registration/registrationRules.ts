@@ -2,6 +2,7 @@ import type { Fields } from '#core/kit/answers';
 import { parseMoment } from '#core/kit/dates';
 import type { Problems } from '#ui/dialogs/useDraft';
 import type { FoundPatient } from '#ui/inputs/PatientSearch';
+import { patientName } from '#ui/people/patientFacts';
 import { patientDeath } from '#ui/people/patientIdentity';
 import { emergencyPriorityOf } from '../services/triageCategories';
 
@@ -64,6 +65,24 @@ export const EMPTY_REGISTRATION: EmergencyRegistrationForm = {
   referringPersonType: '',
   indicationsForReferral: [],
 };
+
+const namesOf = (form: EmergencyRegistrationForm) =>
+  `${form.firstName.trim()} ${form.lastName.trim()}`.trim();
+
+/** Whom a registration is about, for whoever has to tell it from another. */
+export function nameOfArrival(form: EmergencyRegistrationForm): string {
+  const number = form.searchId.trim();
+  if (form.way === 'search')
+    return form.picked ? patientName(form.picked) : number || 'somebody not found yet';
+  if ((form.way === 'register' || !form.unidentified) && namesOf(form)) return namesOf(form);
+  const complaint = [form.chiefCondition, form.symptoms.trim()].filter(Boolean).join(': ');
+  return complaint ? `somebody without a name (${complaint})` : 'somebody without a name yet';
+}
+
+/** Whether two registrations are of one person who came once. */
+export const isOfSameArrival = (one: EmergencyRegistrationForm, other: EmergencyRegistrationForm): boolean =>
+  nameOfArrival(one).toLowerCase() === nameOfArrival(other).toLowerCase() &&
+  (one.dateOfBirth === other.dateOfBirth || !one.dateOfBirth || !other.dateOfBirth);
 
 /** Numbers that only hold on this platform; any other is a government ID or a passport. */
 const isPlatformId = (typed: string): boolean => /^vel-/i.test(typed.trim());
