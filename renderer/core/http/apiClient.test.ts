@@ -10,6 +10,7 @@ import { db } from '#core/offline/database';
 import { offlineSyncService } from '#core/offline/syncEngine';
 import type { TestWorld } from '#servers/kit/testWorld';
 import { startWork } from '#ui/testing/startWork';
+import { isOfflineError } from './ApiError';
 import { apiClient, getApiFacilityId } from './apiClient';
 
 type Answer = CachedItem & { data: CachedItem[] };
@@ -64,6 +65,15 @@ describe('reading', () => {
     expect(names(await apiClient.get('/patients', { status: 'active' }))).toEqual(['Ada']);
     await world.heal();
     await NetworkAvailabilityMonitor.forceCheck();
+  });
+
+  it('broken off by whoever left the screen, does not pass for a missing connection', async () => {
+    await world.fail({ mode: 'slow', ms: 300 });
+    const screen = new AbortController();
+    const read = apiClient.get('/patients', {}, { signal: screen.signal }).catch((error: unknown) => error);
+    await vi.waitUntil(async () => (await world.requests('ehr')).length > 0);
+    screen.abort();
+    expect(isOfflineError(await read)).toBe(false);
   });
 
   it('answers from this device also while a gateway cannot reach the server', async () => {
