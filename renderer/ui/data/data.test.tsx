@@ -1,5 +1,5 @@
 import { startTransition, useState } from 'react';
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { emitDataChanged } from '#core/events/dataChanged';
@@ -512,6 +512,32 @@ test('what is confirmed for another row while one is being deleted waits for its
   await expect.poll(() => signOut.mock.calls).toHaveLength(1);
   await expect.element(page.getByRole('alert')).toHaveTextContent('Server on fire');
   expect(server.asked.map(({ choice }) => choice)).toEqual(['Bed 1', 'Bed 2']);
+});
+
+test('whoever goes on with another record at once still reads why the one before failed', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const server = slowServer();
+  function Beds() {
+    const clean = useAction(({ _id }: { _id: string }) => server.load(_id, AbortSignal.any([])));
+    return (
+      <>
+        <ActionError of={clean} />
+        {['Bed 1', 'Bed 2'].map(_id => (
+          <button type="button" key={_id} onClick={() => clean.run({ _id })}>
+            {_id}
+          </button>
+        ))}
+      </>
+    );
+  }
+  await render(<Beds />, { wrapper: VeltoProvider });
+  await page.getByRole('button', { name: 'Bed 1' }).click();
+  server.asked[0]!.fail();
+  await expect.element(page.getByText('Server on fire')).toBeVisible();
+  await page.getByRole('button', { name: 'Bed 2' }).click();
+  (await server.nth(1)).answer([]);
+  await expect.element(page.getByText('Server on fire')).toBeVisible();
 });
 
 test('a refusal shows the record as it is by now, and is told even when its row is gone', async () => {

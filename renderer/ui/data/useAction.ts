@@ -60,12 +60,19 @@ const NO_END = 0;
 const DRAWN_MS = 200;
 /** What goes so soon after a refusal goes with its record: nobody has read why. */
 const GONE_MS = 1000;
+/** Whoever has pressed for another record by then has hardly read what became of the one before. */
+const READ_MS = 2000;
 
 const isSameRecord = (one: unknown, other: unknown) =>
   Object.is(one, other) || (isRecord(one) && idOf(one) !== '' && idOf(one) === idOf(other));
 
 const isSameCall = (one: readonly unknown[], other: readonly unknown[]) =>
   one.length === other.length && one.every((given, at) => isSameRecord(given, other[at]));
+
+const recordOf = ([first]: readonly unknown[]) => (isRecord(first) ? idOf(first) : '');
+
+const isOtherRecord = (one: readonly unknown[], other: readonly unknown[]) =>
+  recordOf(one) !== '' && recordOf(other) !== '' && recordOf(one) !== recordOf(other);
 
 /** Whoever works on this page, at whichever server their account is. */
 const workingHere = () => {
@@ -89,6 +96,7 @@ export function useAction<Args extends readonly unknown[], Result>(
   });
   const isShown = useRef(false);
   const unread = useRef<(() => void)[]>([]);
+  const lastFailure = useRef<{ args: Args; at: number; sayElsewhere: () => void }>(undefined);
   useEffect(() => {
     isShown.current = true;
     return () => {
@@ -112,7 +120,7 @@ export function useAction<Args extends readonly unknown[], Result>(
     if (next) setTimeout(next.begin, DRAWN_MS);
   }, []);
 
-  const tellFailure = useCallback((failure: unknown, isSaid: boolean) => {
+  const tellFailure = useCallback((args: Args, failure: unknown, isSaid: boolean) => {
     const { failed, reload, about } = latest.current.options;
     const said = failureText(failure, failed);
     // Of those that waited for each other, each may have failed for a reason of its own.
@@ -122,6 +130,7 @@ export function useAction<Args extends readonly unknown[], Result>(
       if (about) Toast.error(isDecided ? `Not saved: ${about}. ${said}` : `${about}: ${said}`, NO_END);
       else if (!isSaid) Toast.error(said, READING_TIME);
     };
+    lastFailure.current = { args, at: Date.now(), sayElsewhere };
     // The place where the reason stands may be left by now, or go with its record: nobody has read it then.
     if (!isShown.current) sayElsewhere();
     else if (isDecided && reload) {
@@ -148,7 +157,7 @@ export function useAction<Args extends readonly unknown[], Result>(
           // The sign-in form takes the place of all that stands here, and says it.
           const isSaid = isSignedOut(failure) && endedSessions() > endedBefore;
           if (isSaid) tellLost();
-          tellFailure(failure, isSaid);
+          tellFailure(args, failure, isSaid);
           finish();
           if (latest.current.options.onFailed?.(failure) === true) setError(withoutAdvice);
           return false;
@@ -165,6 +174,11 @@ export function useAction<Args extends readonly unknown[], Result>(
         pressed.current = document.activeElement;
         setRunning(args);
         setError('');
+        const before = lastFailure.current;
+        lastFailure.current = undefined;
+        if (before && isOtherRecord(before.args, args) && Date.now() - before.at < READ_MS) {
+          before.sayElsewhere();
+        }
         // Whoever tries again is told how that ends.
         unread.current = [];
         return carryOut();
