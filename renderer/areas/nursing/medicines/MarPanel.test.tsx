@@ -116,7 +116,7 @@ test('a child’s weight stands beside its name, and what is too much for it bes
   await expect.element(screen.getByText(/^120\smg: usually .* 3\.2\skg/)).toBeVisible();
 });
 
-test('what was given in theatre pushes no dose away where it comes late, and stands above where it is known', async () => {
+test('what was given in theatre stands above the doses, in their head where it comes late and would push them away', async () => {
   const { patient } = await patientWithDose({});
   const begun = new Date(Date.now() - 2 * 3_600_000).toISOString();
   const [booking] = await world.records('ehr', 'theatre-bookings');
@@ -136,18 +136,25 @@ test('what was given in theatre pushes no dose away where it comes late, and sta
     );
   const screen = await panel();
   const press = screen.getByRole('button', { name: 'Administer phenytoin 5 mg, oral' });
-  await expect.element(press).toBeVisible();
+  await expect.element(screen.getByText('Given in theatre: still loading')).toBeVisible();
   const top = (of: typeof press) => of.element().getBoundingClientRect().top;
+  const before = top(press);
   await world.heal();
-  const note = screen.getByText(/^Given in theatre/).first();
-  await expect.element(note).toBeVisible();
-  expect(top(note)).toBeGreaterThan(top(press));
+  const late = screen.getByRole('button', { name: /^Given in theatre: / });
+  await expect.element(late).toBeVisible();
+  expect(top(press)).toBe(before);
+  expect(top(late)).toBeLessThan(before);
+  await late.click();
+  const whole = screen.getByRole('dialog', { name: 'Given in theatre' });
+  await expect.element(whole.getByText(String(booking!.procedureNameSnapshot))).toBeVisible();
   await screen.unmount();
 
   await panel();
   await expect.element(press).toBeVisible();
+  const note = screen.getByText(`Given in theatre: ${booking!.procedureNameSnapshot}`);
   await expect.element(note).toBeVisible();
   expect(top(note)).toBeLessThan(top(press));
+  await expect.element(late).not.toBeInTheDocument();
 });
 
 test.each(['own', 'older'])(

@@ -1,4 +1,4 @@
-import { ActionIcon } from '@mantine/core';
+import { ActionIcon, Button, Popover } from '@mantine/core';
 import { IconPrinter } from '@tabler/icons-react';
 import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { fastsAt } from '#areas/catering/services/bedMeal';
@@ -9,12 +9,14 @@ import { usePatientRecord } from '#areas/patients/services/usePatientRecord';
 import { GivenInTheatre } from '#areas/patients/shared/medicines/GivenInTheatre';
 import { useGivenInTheatre } from '#areas/patients/shared/medicines/useGivenInTheatre';
 import { isPatientDeceased } from '#areas/patients/shared/patientState';
+import type { TheatreMedicines } from '#areas/theatre/services/dosesInTheatre';
 import { everyAllergy } from '#core/clinical/allergyState';
 import { nameWithMark } from '#core/display/babies';
 import { counted } from '#core/display/counts';
 import { isRefusal } from '#core/http/ApiError';
 import { byServers } from '#core/http/serverTime';
 import { momentText } from '#core/kit/dates';
+import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
 import { SkeletonRows } from '#ui/data/SkeletonRows';
@@ -59,17 +61,28 @@ function headOf({ toGive, later }: PatientDoses): string {
   return [now, next].filter(Boolean).join(' · ');
 }
 
-const Group = ({ title, note, children }: { title: string; note?: string; children: ReactNode }) => (
+interface GroupProps {
+  title: string;
+  note?: string;
+  /** At the right of its head. */
+  aside?: ReactNode;
+  children: ReactNode;
+}
+
+const Group = ({ title, note, aside, children }: GroupProps) => (
   <section aria-label={title}>
-    <h3 className="mr-group">
-      {title} {note && <small>{note}</small>}
-    </h3>
+    <div className="mr-group">
+      <h3>
+        {title} {note && <small>{note}</small>}
+      </h3>
+      {aside}
+    </div>
     <ul className="mr-list">{children}</ul>
   </section>
 );
 
-/** So long the doses wait for what was given in theatre. */
-const PATIENCE_MS = 700;
+/** So long the doses wait for what was given in theatre: two answers one after the other, on the ordinary line of a hospital. */
+const PATIENCE_MS = 1500;
 /** A low pressure and a child's weight stand beside the doses. */
 const READINGS = ['patient-vitals'];
 
@@ -87,6 +100,39 @@ function useNotePlace(note: LoadedState<readonly unknown[]>, areDosesThere: bool
   if (!place && areDosesThere && (note.data || note.error || isLate))
     setPlace(note.data?.length ? 'above' : 'below');
   return place;
+}
+
+function lateText({ data, error }: LoadedState<readonly TheatreMedicines[]>): string {
+  if (!data) return error ? 'not loaded' : 'still loading';
+  if (data.length === 0) return '';
+  if (!data.every(({ agents }) => agents?.length)) return 'ask';
+  const names = data.flatMap(({ agents = [] }) => agents.map(({ drug }) => drug.toLowerCase()));
+  return counted(new Set(names).size, 'medicine');
+}
+
+/** Leads to the note that came too late to stand above the doses, and moves none of them: its place is kept free. */
+function LateNote({ patientId }: { patientId: string }) {
+  const operations = useGivenInTheatre(patientId);
+  const text = lateText(operations);
+  const words = text && `Given in theatre: ${text}`;
+  return (
+    <div className="mr-late-note">
+      {operations.data?.length ? (
+        <Popover position="bottom-end" width={480} withinPortal>
+          <Popover.Target>
+            <Button variant="light" color="warning" size="compact-xs">
+              {words}
+            </Button>
+          </Popover.Target>
+          <Popover.Dropdown aria-label="Given in theatre">
+            <GivenInTheatre patientId={patientId} />
+          </Popover.Dropdown>
+        </Popover>
+      ) : (
+        words && <Tag color="warning">{words}</Tag>
+      )}
+    </div>
+  );
 }
 
 /** One patient's medicines of this shift: what is to be given, and what was recorded. */
@@ -204,7 +250,11 @@ function Panel({ patient, place, actions, onRecorded }: MarPanelProps) {
                     Doses that others have recorded since then are not known here. Ask before you give one.
                   </p>
                 )}
-                <Group title="To give now" note={headOf(doses)}>
+                <Group
+                  title="To give now"
+                  note={headOf(doses)}
+                  aside={notePlace === 'below' && <LateNote patientId={patient._id} />}
+                >
                   {doses.toGive.map(rowOf('toGive'))}
                 </Group>
                 {doses.asNeeded.length > 0 && (
