@@ -24,7 +24,8 @@ export interface WallTile {
   label: string;
   /** The label is a name: smaller, and never cut. */
   isName?: boolean;
-  above?: ReactNode;
+  /** Where it belongs, in a colour of its own. */
+  mark?: { text: string; color: string };
   left?: ReactNode;
   right?: ReactNode;
 }
@@ -221,9 +222,13 @@ function Tile({ tile }: { tile: WallTile }) {
     >
       <div className="ui-wall-tile-head">
         <strong>{tile.title}</strong>
-        {tile.above}
         <Icon size="2.3em" aria-label={label} />
       </div>
+      {tile.mark && (
+        <span className="ui-wall-mark" style={{ color: tile.mark.color }}>
+          {tile.mark.text}
+        </span>
+      )}
       <span className="ui-wall-label">{tile.label}</span>
       <div className="ui-wall-tile-foot">
         <span>{tile.left}</span>

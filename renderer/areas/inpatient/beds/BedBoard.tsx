@@ -52,11 +52,7 @@ function tileOf(bed: Bed, assignments: readonly CoverageAssignment[]): WallTile 
     // Only the first letter is large, so that a state is not taken for a name.
     label: isOccupied || bed.status === 'reserved' ? label : label[0] + label.slice(1).toLowerCase(),
     isName: isOccupied,
-    above: stream && (
-      <b className="bw-wall-stream" style={{ color: stream.color }}>
-        {stream.short.toUpperCase()}
-      </b>
-    ),
+    mark: stream && { text: stream.short.toUpperCase(), color: stream.color },
     left: assignments.length > 0 && isHeld(bed) && <Cover assignments={assignments} />,
     right: isHeld(bed)
       ? stayLength(bed.admittedAt)

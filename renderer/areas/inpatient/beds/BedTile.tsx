@@ -57,7 +57,7 @@ function StreamChip({ stream }: { stream: unknown }) {
     <span
       className="bw-stream"
       title={found.label}
-      style={{ color: found.color, background: `${found.color}14` }}
+      style={{ color: found.color, backgroundImage: `linear-gradient(${found.color}14 0 0)` }}
     >
       {found.short}
     </span>

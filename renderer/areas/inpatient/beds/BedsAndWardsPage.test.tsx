@@ -307,3 +307,19 @@ test("a department's bed board does not give its beds for those of the hospital,
   await button('Bed board').click();
   await expect.element(page.getByText(/^Surgery: \d+\/[1-9]\d* occupied/)).toBeVisible();
 });
+
+test('on the board on the wall a bed of the emergency department is whole, and its zone can be read', async () => {
+  await page.viewport(1440, 900);
+  await open();
+  await button('Bed board').click();
+  const board = page.getByRole('dialog');
+  await board.getByRole('button', { name: /^Emergency Department/ }).click();
+  const free = board.getByRole('article').filter({ hasText: /RESUS.*Available/ });
+  await expect.element(free.first()).toBeVisible();
+  const overrun = [...document.querySelectorAll('[role=dialog] article')].filter(
+    tile => tile.scrollHeight > tile.clientHeight || tile.scrollWidth > tile.clientWidth,
+  );
+  expect(overrun.map(tile => tile.textContent)).toEqual([]);
+  const zone = free.first().getByText('RESUS').element();
+  expect(getComputedStyle(zone).backgroundColor).toBe('rgb(255, 255, 255)');
+});
