@@ -39,6 +39,7 @@ test.each<[allergen: string, medicine: string, answer: string, more?: object]>([
   ['codeine', 'tramadol', 'ask'],
   ['steroids', 'prednisolone', 'ask'],
   ['succinylcholine', 'suxamethonium', 'stop'],
+  ['suxamethonium', 'Succinyl choline', 'stop'],
   ['Nuts', 'propofol', 'ask'],
   ['Nuts', 'paracetamol', 'none'],
   ['thiopentone', 'Pentothal 250 mg', 'stop'],

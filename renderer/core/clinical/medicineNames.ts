@@ -87,7 +87,7 @@ magnesium sulfate=MgSO4
 sodium bicarbonate=NaHCO3=sodium bicarb=bicarb
 sodium chloride=NaCl=normal saline=saline=N/S
 compound sodium lactate=Ringer's lactate=lactated Ringer's=RL
-suxamethonium=Scoline=Anectine=sux=suxa
+suxamethonium=succinyl choline=Scoline=Anectine=Quelicin=sux=suxa
 rocuronium=Esmeron=roc
 vecuronium=vec=Norcuron
 atracurium=atrac=Tracrium
