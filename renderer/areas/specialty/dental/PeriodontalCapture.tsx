@@ -5,6 +5,7 @@ import { idOf } from '#core/kit/answers';
 import { ActionError } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
 import type { LoadedState } from '#ui/data/useLoaded';
+import { LEAVES_FORM } from '#ui/dialogs/innerForm';
 import { keptTyping, useKeptTyping } from '#ui/dialogs/keptTyping';
 import { useUnsaved } from '#ui/dialogs/unsaved';
 import { SmallNumber } from '#ui/inputs/SmallNumber';
@@ -119,7 +120,12 @@ export function PeriodontalCapture(props: PeriodontalCaptureProps) {
           onChange={event => setNotes(event.currentTarget.value)}
         />
         <Group justify="flex-end" gap="sm">
-          <Button variant="default" disabled={save.busy} onClick={() => guard.leave(onClose)}>
+          <Button
+            {...LEAVES_FORM}
+            variant="default"
+            disabled={save.busy}
+            onClick={() => guard.leave(onClose)}
+          >
             Cancel
           </Button>
           <Button loading={save.busy} onClick={event => !isHeldBack(event) && void save.run()}>

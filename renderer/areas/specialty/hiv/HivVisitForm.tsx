@@ -13,6 +13,7 @@ import { asText, listOf } from '#core/kit/answers';
 import { addDays, ageOf, formatDateTime, formatDay, today } from '#core/kit/dates';
 import { SegmentChoice, YesNoChoice } from '#ui/clinical/SegmentChoice';
 import { useLoaded } from '#ui/data/useLoaded';
+import { LEAVES_FORM } from '#ui/dialogs/innerForm';
 import { ReasonDialog } from '#ui/dialogs/ReasonDialog';
 import { DateInput } from '#ui/inputs/DateInput';
 import { NumberField } from '#ui/inputs/NumberField';
@@ -402,7 +403,7 @@ export function HivVisitForm({ client, visit, onClose, onSaved }: HivVisitFormPr
           onChange={event => change({ notes: event.currentTarget.value || null })}
         />
         {onClose && (
-          <Button variant="default" onClick={() => entry.leave(onClose)}>
+          <Button {...LEAVES_FORM} variant="default" onClick={() => entry.leave(onClose)}>
             Close
           </Button>
         )}

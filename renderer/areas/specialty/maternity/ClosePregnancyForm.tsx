@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { departmentWorkspaceService } from '#areas/departments/services/departmentWorkspaceService';
 import { ActionError } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
+import { LEAVES_FORM } from '#ui/dialogs/innerForm';
 import { useUnsaved } from '#ui/dialogs/unsaved';
 import { usePrompt } from '#ui/dialogs/usePrompt';
 import { PageCard } from '#ui/page/PageCard';
@@ -72,7 +73,7 @@ export function ClosePregnancyForm(props: ClosePregnancyFormProps) {
         mb="md"
       />
       <Group justify="flex-end" gap="xs">
-        <Button variant="default" disabled={close.busy} onClick={() => guard.leave(onClose)}>
+        <Button {...LEAVES_FORM} variant="default" disabled={close.busy} onClick={() => guard.leave(onClose)}>
           Cancel
         </Button>
         <Button
