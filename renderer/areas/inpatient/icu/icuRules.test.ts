@@ -49,6 +49,14 @@ test('what depends on the age is not judged by adult limits where there are none
   expect(field('map', 5).typical).toBeUndefined();
 });
 
+test('no usual value lies beyond the scale of its line, where it would be drawn as an arrow', () => {
+  for (const ageDays of [5, 200, 700, 2000, 4000, 6000, undefined])
+    for (const { key, typical, scale } of icuVitalFields(ageDays)) {
+      const [least, most] = typical ?? scale;
+      expect([scale[0] <= least, scale[1] >= most], `${key} at ${ageDays} days`).toEqual([true, true]);
+    }
+});
+
 test('a newborn who breathes 90 times a minute can be recorded; a coma and a lost pressure are critical before a server says so', () => {
   expect([5, undefined].map(age => classifyVitalValue(field('respiratoryRate', age), '90'))).toEqual([
     'warn',

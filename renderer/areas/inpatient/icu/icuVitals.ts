@@ -15,7 +15,10 @@ import { asNumber, asText } from '#core/kit/answers';
 /** One thing that is measured at the bedside in intensive care. */
 export interface IcuVitalField extends MeasureField {
   hard: MeasureRange;
-  /** What the height of its line spans: the same for everybody and every day, so that its shape can be learnt. */
+  /**
+   * What the height of its line spans: the same for everybody and every day, so that its shape can be learnt. A value beyond
+   * it is drawn as an arrow, so that it holds all that is usual.
+   */
   scale: MeasureRange;
   /** Which limits by age hold for it. */
   kind?: VitalKind;
@@ -44,7 +47,7 @@ export const ICU_VITAL_FIELDS: readonly IcuVitalField[] = [
     group: circulation,
     typical: [65, 110],
     hard: [10, 200],
-    scale: [50, 100],
+    scale: [50, 120],
     ofAdults: true,
   },
   {
@@ -64,7 +67,7 @@ export const ICU_VITAL_FIELDS: readonly IcuVitalField[] = [
     group: circulation,
     typical: [50, 90],
     hard: [10, 200],
-    scale: [38, 80],
+    scale: [40, 100],
     ofAdults: true,
   },
   {
@@ -142,7 +145,7 @@ export const ICU_VITAL_FIELDS: readonly IcuVitalField[] = [
     group: neuro,
     typical: [30, 200],
     hard: [0, 2000],
-    scale: [0, 70],
+    scale: [0, 200],
     ofAdults: true,
   },
 ];
@@ -157,7 +160,12 @@ export const isChild = (ageDays?: number) => ageDays !== undefined && ageDays < 
 export function icuVitalFields(ageDays?: number): readonly IcuVitalField[] {
   if (!isChild(ageDays)) return ICU_VITAL_FIELDS;
   return ICU_VITAL_FIELDS.map(field => {
-    if (field.key === 'diastolicBP') return { ...field, typical: [...usualDiastolic(ageDays)] };
+    const downTo = (least: number): MeasureRange => [Math.min(field.scale[0], least), field.scale[1]];
+    if (field.key === 'diastolicBP') {
+      const [least, most] = usualDiastolic(ageDays);
+      return { ...field, typical: [least, most], scale: downTo(least) };
+    }
+    if (field.key === 'map') return { ...field, typical: undefined, scale: downTo(lowMeanPressure(ageDays)) };
     if (field.ofAdults) return { ...field, typical: undefined };
     if (!field.kind || field.kind === 'spo2') return field;
     const [, low, high] = vitalLimits(field.kind, { ageDays });
