@@ -193,23 +193,23 @@ export function earlyWarningOf(call: Call, patient: Patient): BedsideAlarm | und
 }
 
 /**
- * "NEWS2 at least 6: SpO₂ 93 %, Breathing 24 /min …": too ill to go home without a question, also where nobody has to come at
- * once. A critical reading is asked about by itself.
+ * "NEWS2 at least 6", and by which readings: too ill to go home without a question, also where nobody has to come at once. A
+ * critical reading is asked about by itself.
  */
-export function scoreAgainstLeaving(call: Call, patient: Patient): Omit<BedsideAlarm, 'id'> | undefined {
+export function scoreAgainstLeaving(call: Call, patient: Patient) {
   const now = patient.isDeceased ? undefined : scoreNow(call, patient);
   if (!now || now.score.riskLevel === 'low' || criticalVitalsOf(call, patient).length > 0) return undefined;
-  const values = [
-    ...LABELS.flatMap(each => {
-      const reading = now.counted[each[0]];
-      return reading ? readingText(reading, each) : [];
-    }),
-    now.pressure && pressureText(now.pressure),
-    now.score.notAlertAt && 'not alert',
-  ];
+  const { score, counted, pressure } = now;
   return {
-    text: `${news2Text(call, patient, now.score)}: ${values.filter(Boolean).join(', ')}`,
-    recordedAt: lastTaken(now).at(-1)!,
+    text: news2Text(call, patient, score),
+    readings: [
+      ...LABELS.flatMap(each => {
+        const reading = counted[each[0]];
+        return reading ? { text: readingText(reading, each), recordedAt: reading.recordedAt } : [];
+      }),
+      ...(pressure ? [{ text: pressureText(pressure), recordedAt: pressure.recordedAt }] : []),
+      ...(score.notAlertAt ? [{ text: 'not alert', recordedAt: score.notAlertAt }] : []),
+    ],
   };
 }
 

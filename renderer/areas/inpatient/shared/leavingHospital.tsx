@@ -3,9 +3,10 @@ import { OWED, OwedElsewhere } from '#areas/billing/shared/OwedElsewhere';
 import { customFormsService } from '#areas/forms/services/customFormsService';
 import { type CriticalResults, criticalResultsOf } from '#areas/laboratory/services/criticalResults';
 import { formatTimeAgo } from '#areas/nursing/services/patientFlags';
-import type { Patient } from '#areas/patients/services/patient';
+import type { LeavingScore } from '#areas/patients/services/patient';
 import { patientService } from '#areas/patients/services/patientService';
 import { usePatientRecord } from '#areas/patients/services/usePatientRecord';
+import { scoreInWords } from '#areas/patients/shared/openDangers';
 import { awayText, isOnTheWay } from '#areas/patients/shared/presentVisit';
 import { CriticalResultTags } from '#areas/patients/shared/results/CriticalResults';
 import { useCriticalResults } from '#areas/patients/shared/results/useCriticalResults';
@@ -73,7 +74,7 @@ interface Findings {
   /** A risk of suicide, a swab that is missing: what the patient's head says and somebody has to act on. */
   risks?: readonly PatientWarning[];
   /** Readings that are dangerous only together. */
-  score?: Patient['scoreAgainstLeaving'];
+  score?: LeavingScore;
 }
 
 function whereabouts(away: string): string {
@@ -112,7 +113,7 @@ function warningsOf({ results, vitals, away, signs, risks, score }: Findings): s
     signs.length > 0 && `At the last triage: ${listed.format(signs)}.`,
     vitals?.length &&
       `Dangerous when last measured: ${listed.format(vitals.map(({ text, recordedAt }) => withTime(text, recordedAt)))}.`,
-    score && `${withTime(warningInWords(score.text), score.recordedAt)}.`,
+    score && `${scoreInWords(score)}.`,
     vitals?.some(({ isAgeKnown }) => !isAgeKnown) && `${limitsNote()}.`,
     !results && 'Nobody could be asked for critical results.',
     missing.length > 0 && `For critical results ${listed.format(missing)} could not be asked.`,

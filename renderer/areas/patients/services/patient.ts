@@ -22,9 +22,10 @@ export function recordIdOf({ patientUUID, patientUuid, _id, id, patientId }: Fie
   );
 }
 
-interface LeavingScore {
+/** "NEWS2 at least 6", and the readings that it comes from: some may have been taken this morning, others just now. */
+export interface LeavingScore {
   text: string;
-  recordedAt: string;
+  readings: readonly { text: string; recordedAt: string }[];
 }
 
 const onPlatform = text('veltoId');
@@ -186,10 +187,16 @@ export const patientFields = {
   registeredAt: text('createdAt'),
   /** What the head says on every screen, whoever found it; `undefined` in a row of a list, which has none. */
   warnings: ({ warnings }: Fields) => (warnings === undefined ? undefined : warningsIn(warnings)),
-  /** "NEWS2 at least 6: SpO₂ 93 %, …": whoever sends them home is asked about it. */
+  /** Whoever sends them home is asked about it. */
   scoreAgainstLeaving: ({ scoreAgainstLeaving }: Fields): LeavingScore | undefined => {
-    const { text, recordedAt } = inside(scoreAgainstLeaving);
-    return asText(text) ? { text: asText(text), recordedAt: asText(recordedAt) } : undefined;
+    const { text, readings } = inside(scoreAgainstLeaving);
+    const known = (Array.isArray(readings) ? readings : []).map(inside);
+    return asText(text)
+      ? {
+          text: asText(text),
+          readings: known.map(each => ({ text: asText(each.text), recordedAt: asText(each.recordedAt) })),
+        }
+      : undefined;
   },
   /** Running, or ended by a birth less than six weeks ago; `undefined` where nobody knows of one. */
   pregnancy: ({ pregnancy }: Fields): PregnancyNow | undefined =>

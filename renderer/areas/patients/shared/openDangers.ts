@@ -1,6 +1,8 @@
+import type { LeavingScore } from '#areas/patients/services/patient';
 import { patientService } from '#areas/patients/services/patientService';
 import { type PatientWarning, warningInWords } from '#core/clinical/patientWarnings';
 import { isRefusal } from '#core/http/ApiError';
+import { momentText } from '#core/kit/dates';
 import { askPerson } from '#ui/dialogs/usePrompt';
 
 /** The signs of a visit, and how their readings begin in a warning. */
@@ -16,6 +18,19 @@ const NOT_LOOKED_UP = 'Whether the record warns of something could not be looked
 
 /** Whoever ends a visit waits no longer for a slow line. */
 const LOOK_UP_MS = 5_000;
+
+/** "NEWS2 at least 6: SpO₂ 93 % (today 03:44), Heart rate 112 bpm, Blood pressure 106/60 mmHg (16:19)". */
+export function scoreInWords({ text, readings }: LeavingScore): string {
+  const known = readings.map(each => ({
+    text: warningInWords(each.text),
+    when: momentText(each.recordedAt),
+  }));
+  const told = [...new Set(known.map(({ when }) => when))].map(when => {
+    const taken = known.filter(each => each.when === when).map(each => each.text);
+    return `${taken.join(', ')}${when && ` (${when})`}`;
+  });
+  return [text, told.join(', ')].filter(Boolean).join(': ');
+}
 
 type Vitals = Readonly<Record<string, string | undefined>>;
 
@@ -41,7 +56,7 @@ export async function openDangersOf(patientId: string, measured: Vitals = {}): P
   const known = score
     ? [
         ...warnings.filter(({ kind }) => kind !== 'score'),
-        { kind: 'score', text: score.text, isUrgent: true },
+        { kind: 'score', text: scoreInWords(score), isUrgent: true },
       ]
     : warnings;
   return known
