@@ -110,12 +110,19 @@ export function stepAppointment(
   const status = statusOf(row.status);
   // Done already, by a replay or by a colleague: no reason to complain.
   if (status === to && name !== 'requeue') return row;
+  // Both waited on a device, and the visit has arrived first.
+  if (row.isEndedByVisit && status === 'completed' && ['check-in', 'start'].includes(name)) return row;
   if (!from.includes(status))
     refuse(422, `An appointment that is ${status.replace('_', ' ')} cannot take this step`);
   if (name === 'no-show' && row.scheduledDate >= startOfDay(todayOf(call), call.query.tz, 1))
     refuse(422, 'This appointment is on a later day');
   if (name === 'check-in' && row.patientId)
-    receivePatient(call, { ...row, doctorId: row.providerId, sourceType: 'appointment' });
+    receivePatient(call, {
+      ...row,
+      doctorId: row.providerId,
+      sourceType: 'appointment',
+      appointmentId: row._id,
+    });
   if (name === 'complete') leaveAppointment(call, row);
   if (name === 'no-show' || name === 'cancel') leaveAppointment(call, row, 'cancelled');
   return appointmentsOf(call).update(row._id, { ...more, status: to, [stamp]: new Date().toISOString() });

@@ -13,6 +13,7 @@ interface Arrival {
   doctorId?: string;
   doctorName?: string;
   sourceType: 'appointment' | 'assignment';
+  appointmentId?: string;
 }
 
 /** Who went home: the visit that their check-in opened ends with the appointment, unless a doctor works in it. */
@@ -50,7 +51,7 @@ export function enrolAt(call: Call, { patientId, departmentId, doctorId, sourceT
 
 /** Makes somebody a patient of a department; who is not in the hospital yet has a visit from then on. */
 export function receivePatient(call: Call, arrival: Arrival): void {
-  const { patientId, departmentId, doctorId, doctorName, sourceType } = arrival;
+  const { patientId, departmentId, doctorId, doctorName, sourceType, appointmentId } = arrival;
   // One of another day would hide that they came again.
   endOwnVisit(call, patientId, 'completed', visit => dayThere(call, visit.startedAt) < todayOf(call));
   endForgottenVisits(call, patientId);
@@ -69,6 +70,7 @@ export function receivePatient(call: Call, arrival: Arrival): void {
       department: department?.name,
       facilityId: call.facilityId,
       openedBy: sourceType,
+      appointmentId,
     };
     stays.add(visit);
   }

@@ -109,7 +109,7 @@ export function admit(call: Call, fields: Fields, visit?: Stay): Stay {
     const ended = { status: 'completed', endedAt: startedAt, ...(edStatus && { edStatus }) };
     const left = leaveBed(call, each, { wasInfectious: isolationIn(stay.patientNotes) !== '' });
     staysOf(call).update(left._id, ended);
-    if (each.type === 'OPD') closeSeen(call, patientId, each.doctorId);
+    if (each.type === 'OPD') closeSeen(call, each);
   }
   return doctor ? changeDoctor(call, stay, doctor) : stay;
 }

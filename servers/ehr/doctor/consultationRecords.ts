@@ -120,8 +120,8 @@ export function recordConsultation(call: Call) {
   };
   const written = { ...(present?.soapNotes as Fields), ...(soapNotes as Fields) };
   if (soapNotes) fields.soapNotes = written;
-  // The doctor's screen ends what has begun: were that over already, it would take another appointment for it.
-  if (isOver) closeSeen(call, patient._id, call.user._id, { isBegunToo: false });
+  const { appointmentId } = call.body;
+  if (isOver) closeSeen(call, { patientId: patient._id, doctorId: call.user._id, appointmentId });
   if (present) {
     keepNote(call, present, written);
     return answer({ success: true, data: visits.update(present._id, fields) }, 201);

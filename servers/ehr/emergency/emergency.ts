@@ -298,7 +298,7 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
       };
       const arrived = arrive(call, patient, fields);
       visitsOf(call).update(visit._id, { status: 'completed', endedAt: new Date().toISOString() });
-      closeSeen(call, patient._id, doctorId);
+      closeSeen(call, visit);
       return answer({ success: true, data: shown(call, arrived) }, 201);
     },
     registering,

@@ -12,10 +12,14 @@ interface Following {
   event: string;
 }
 
+/** What the desk does with an appointment; it may also be moved, or ended by the visit of whoever came for it. */
+type Event = AppointmentStep | 'move' | 'seen';
+
 const CAME: Following = { from: ['scheduled'], to: 'arrived', event: 'arrive' };
-const FOLLOWING: Partial<Record<AppointmentStep | 'move', Following>> = {
+const FOLLOWING: Partial<Record<Event, Following>> = {
   'check-in': CAME,
   start: CAME,
+  seen: { ...CAME, from: ['scheduled', 'no_show'] },
   move: { from: ['scheduled', 'arrived'], to: 'scheduled', event: 'schedule' },
   requeue: { from: ['arrived'], to: 'scheduled', event: 'not_arrived' },
   'no-show': { from: ['scheduled', 'arrived'], to: 'no_show', event: 'no_show' },
@@ -26,7 +30,7 @@ const FOLLOWING: Partial<Record<AppointmentStep | 'move', Following>> = {
 export function followAppointment(
   call: Call,
   { referralId, scheduledDate, rescheduleReason }: AppointmentRow,
-  step: AppointmentStep | 'move',
+  step: Event,
 ): void {
   const row = casesOf(call).get(referralId);
   const following = FOLLOWING[step];
@@ -41,7 +45,7 @@ export function followAppointment(
   };
   const changed = casesOf(call).update(row._id, changes);
   const facts = {
-    arrive: { source: 'front_desk' },
+    arrive: { source: step === 'check-in' ? 'front_desk' : 'doctor_visit' },
     schedule: { scheduledAt: scheduledDate, scheduledZone },
   }[event];
   // Who sent the patient tells them the new day, and is asked why.

@@ -40,6 +40,7 @@ import {
   APPOINTMENT_DATE_FILTERS,
   type AppointmentStep,
   type DateFilter,
+  fitsList,
   identityOf,
   isClosed,
   isLeftByDeath,
@@ -96,7 +97,13 @@ export function DoctorAppointmentsPage(props: DoctorAppointmentsPageProps) {
     async (row: Appointment, openNewVisit: boolean) => {
       try {
         const patient = await findPatient(row);
-        onNavigate('patientDetails', { ...patient, ...(openNewVisit && { openNewVisit }) });
+        // Whoever only looks at the patient of another day sees nobody for that appointment.
+        const isCome = openNewVisit || fitsList(row, 'today', 'all');
+        onNavigate('patientDetails', {
+          ...patient,
+          ...(openNewVisit && { openNewVisit }),
+          ...(isCome && { appointmentId: row._id }),
+        });
       } catch (error) {
         const reason = apiErrorMessage(error, 'Please try again.');
         throw inOtherWords(error, `Could not open the patient profile: ${reason}`);

@@ -62,6 +62,22 @@ function ownEntries(
   return own.length > 0 ? own : [...doctors];
 }
 
+/** The doctor's own. Without a connection, those that this device has read before by the same choice. */
+export async function readOwnAppointments(
+  me: DoctorIdentity,
+  { filter, status }: { filter: DateFilter; status: string },
+  signal?: AbortSignal,
+): Promise<Appointment[]> {
+  const query = {
+    limit: MOST,
+    ...(filter !== 'all' && { dateFilter: filter }),
+    ...(status !== 'all' && { status }),
+  };
+  const fits = (row: Appointment) => isMine(row, me) && fitsList(row, filter, status);
+  const { rows } = await appointmentsService.getShownDoctorList(query, fits, signal);
+  return [...new Map(rows.filter(row => row._id).map(row => [row._id, row])).values()];
+}
+
 /** The doctor's appointments, the queue of those who came without one, and their hours. */
 export function useDoctorAppointments(user: DoctorIdentity) {
   const [filter, setFilter] = useKept<DateFilter>('doctor appointments', 'today');
@@ -74,16 +90,7 @@ export function useDoctorAppointments(user: DoctorIdentity) {
   const me = useMemo(() => knownAs(user, doctors.data ?? []), [user, doctors.data]);
   const list = useLoaded({
     choice: [who, filter, status],
-    load: async signal => {
-      const query = {
-        limit: MOST,
-        ...(filter !== 'all' && { dateFilter: filter }),
-        ...(status !== 'all' && { status }),
-      };
-      const fits = (row: Appointment) => isMine(row, me) && fitsList(row, filter, status);
-      const { rows } = await appointmentsService.getShownDoctorList(query, fits, signal);
-      return [...new Map(rows.filter(row => row._id).map(row => [row._id, row])).values()];
-    },
+    load: signal => readOwnAppointments(me, { filter, status }, signal),
     changes: CHANGES,
   });
   const queue = useLoaded({

@@ -41,7 +41,10 @@ import { PatientAccess } from '../shared/PatientAccess';
 import { colleagueOf } from '../visit/colleague';
 
 interface DoctorPatientPageProps extends ScreenProps {
-  /** The row that was opened; with `openNewVisit` its visit begins at once, with `consultationId` that request is open. */
+  /**
+   * The row that was opened; with `openNewVisit` its visit begins at once, with `consultationId` that request is open, with
+   * `appointmentId` they have come for that one.
+   */
   patient: Fields;
   backPage: ViewName;
 }
@@ -113,6 +116,7 @@ function OpenPatient({ patient: row, backPage, onNavigate }: DoctorPatientPagePr
               }
             : undefined
         }
+        appointmentId={asText(row.appointmentId)}
         onClose={toChart}
       />
     );

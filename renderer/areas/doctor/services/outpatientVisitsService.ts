@@ -1,4 +1,5 @@
 import { type Encounter, encounterOf } from '#areas/frontdesk/services/encounter';
+import { emitDataChanged } from '#core/events/dataChanged';
 import { ApiError } from '#core/http/ApiError';
 import { apiClient } from '#core/http/apiClient';
 import { type Fields, recordOrNone, writtenRecord } from '#core/kit/answers';
@@ -15,8 +16,14 @@ function withinLimit(query: ReadQuery = {}): ReadQuery {
 
 /** Visits of outpatients. */
 export const outpatientVisitsService = {
-  create: (visit: Fields): Promise<unknown> =>
-    apiClient.post('/outpatient/visits/create-visit/new', visit, { collection: 'visits' }),
+  create: async (visit: Fields): Promise<unknown> => {
+    const answer = await apiClient.post('/outpatient/visits/create-visit/new', visit, {
+      collection: 'visits',
+    });
+    // One that ends takes its appointment along.
+    emitDataChanged('appointments', 'update');
+    return answer;
+  },
   getAllV2: (query?: ReadQuery, signal?: AbortSignal): Promise<unknown> =>
     readOfFacility('/outpatient/visits/v2', withinLimit(query), { signal }),
   getAll: (query?: ReadQuery, signal?: AbortSignal): Promise<unknown> =>

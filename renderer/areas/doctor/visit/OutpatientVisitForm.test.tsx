@@ -3,7 +3,9 @@ import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { forgetFormularies } from '#areas/pharmacy/services/facilityFormularyCache';
 import { raise } from '#core/events/windowEvents';
+import { apiClient } from '#core/http/apiClient';
 import { addDays, today } from '#core/kit/dates';
+import { NetworkAvailabilityMonitor } from '#core/offline/availability';
 import { getCurrentUser } from '#core/session/sessionStore';
 import type { Held, TestWorld } from '#servers/kit/testWorld';
 import { seriousFindings } from '#ui/testing/accessibility';
@@ -19,11 +21,16 @@ let screen: Awaited<ReturnType<typeof open>>;
 const onClose = vi.fn();
 const onSaved = vi.fn();
 
-const open = () =>
+const open = (appointmentId?: string) =>
   render(
     <VeltoProvider>
       <main>
-        <OutpatientVisitForm patient={patient} onSaved={onSaved} onClose={onClose} />
+        <OutpatientVisitForm
+          patient={patient}
+          appointmentId={appointmentId}
+          onSaved={onSaved}
+          onClose={onClose}
+        />
       </main>
     </VeltoProvider>,
   );
@@ -53,6 +60,37 @@ const field = (name: string) => page.getByRole('textbox', { name, exact: true })
 const ofPatient = async (table: string) =>
   (await world.records('ehr', table)).filter(({ patientId }) => patientId === patient._id);
 
+/** The only appointments of the patient that are open, by their states. */
+async function book(states: Readonly<Record<string, string>>): Promise<() => Promise<unknown>> {
+  const { _id: patientId, facilityId } = patient;
+  const booking = { patientId, facilityId, providerId: getCurrentUser()?.id };
+  const scheduledDate = new Date().toISOString();
+  await world.put('ehr', 'appointments', [
+    ...(await ofPatient('appointments')).map(({ _id }) => ({ _id, status: 'completed' })),
+    ...Object.entries(states).map(([_id, status]) => ({ ...booking, _id, status, scheduledDate })),
+  ]);
+  return async () => {
+    const rows = (await ofPatient('appointments')).filter(({ _id }) => _id in states);
+    return Object.fromEntries(rows.map(({ _id, status }) => [_id, status]));
+  };
+}
+
+test('a visit that waited on this device ends the appointment from which it was opened, and no other', async () => {
+  const states = await book({ runs: 'in_progress', opened: 'checked_in' });
+  await screen.unmount();
+  screen = await open('opened');
+  await field('Chief complaint').fill('Cough');
+  await field('In your own words').fill('Bronchitis');
+  await world.fail({ server: 'ehr', mode: 'down' });
+  await NetworkAvailabilityMonitor.forceCheck();
+  await button('Save and end visit').click();
+  await expect.poll(() => onSaved.mock.lastCall).toEqual([{ keptOpen: false }]);
+  await world.heal();
+  await NetworkAvailabilityMonitor.forceCheck();
+  await apiClient.syncPending({ force: true });
+  await expect.poll(states).toEqual({ runs: 'in_progress', opened: 'completed' });
+});
+
 test('a visit is recorded whole; a prescription that failed is sent again without the rest', async () => {
   await button('Save and end visit').click();
   const refusal = page.getByText('Please enter a Chief Complaint or select a category.');
@@ -72,9 +110,12 @@ test('a visit is recorded whole; a prescription that failed is sent again withou
   await button('Add In Rx').click();
   await button('Sign electronically').click();
   await world.fail({ server: 'ehr', mode: 'status', status: 422, path: '/prescribe-medication', times: 1 });
+  const states = await book({ waits: 'checked_in' });
   await button('Save and end visit').click();
   await expect.element(page.getByText(/^Visit saved, but not 1 prescription/)).toBeVisible();
   expect(onClose).not.toHaveBeenCalled();
+  // They have left the room, though their medicine is still to be prescribed.
+  expect(await states()).toEqual({ waits: 'completed' });
   await button('Save what is left').click();
   await expect.poll(() => onSaved.mock.lastCall).toEqual([{ keptOpen: false }]);
 

@@ -34,6 +34,8 @@ export interface OpenVisit {
 export interface OutpatientVisitFormProps {
   patient: OrderPatient;
   openVisit?: OpenVisit;
+  /** The appointment from which the doctor has opened the patient. */
+  appointmentId?: string;
   onSaved?: (result: { keptOpen: boolean }) => void;
   onClose: () => void;
 }
@@ -146,7 +148,10 @@ export function OutpatientVisitForm(props: OutpatientVisitFormProps) {
         <div className="vs-sheet">
           <fieldset disabled={isRecorded}>
             <div id="visit-complaint">
-              <PageCard title="Complaint" tools={<ToldAtDesk patientId={idOf(patient)} />}>
+              <PageCard
+                title="Complaint"
+                tools={<ToldAtDesk patientId={idOf(patient)} reason={form.toldAtDesk} />}
+              >
                 <Textarea
                   aria-label="Chief complaint"
                   autosize

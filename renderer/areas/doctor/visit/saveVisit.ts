@@ -8,6 +8,8 @@ import { serverNow } from '#core/http/serverTime';
 import { asText, type Fields, idOf, isRecord, recordOf } from '#core/kit/answers';
 import { today } from '#core/kit/dates';
 import { apiErrorMessage } from '#core/kit/errors';
+import { getServerIdForLocalId } from '#core/offline/database';
+import { isLocalId } from '#core/offline/localIds';
 import {
   type LineOutcome,
   type PrescribingMemory,
@@ -56,6 +58,8 @@ export interface VisitPlan {
   row: Fields;
   /** Diagnoses that an earlier save of the same visit has counted. */
   reported?: readonly string[];
+  /** The appointment for which the patient is seen; empty where the server has to find it. */
+  appointmentId?: string;
 }
 
 export interface VisitOutcome {
@@ -64,13 +68,18 @@ export interface VisitOutcome {
   problems: string[];
 }
 
+/** Of a booking that waits on this device nobody knows whether it will be taken: the visit must not depend on it. */
+const knownThere = async (id: string | undefined): Promise<string | undefined> =>
+  isLocalId(id) ? ((await getServerIdForLocalId(id)) ?? undefined) : id;
+
 async function saveRecord(plan: VisitPlan, progress: VisitProgress): Promise<void> {
   const { patientId, clinicianId, notes, measured, keepOpen, accepted, reported = [] } = plan;
   if (keepOpen && !progress.openId) {
     const opened = await openVisitService.open({ patientId, clinicianId, visitType: 'new_consultation' });
     progress.openId = idOf(opened);
   }
-  const frame = { patientId, clinicianId, visitId: progress.openId, keepOpen, accepted };
+  const appointmentId = await knownThere(plan.appointmentId);
+  const frame = { patientId, clinicianId, visitId: progress.openId, appointmentId, keepOpen, accepted };
   const { arrivedId } = progress;
   if (!arrivedId) progress.sentNotes = notes;
   const answer = arrivedId
@@ -175,7 +184,7 @@ async function keepDraft(
   progress: VisitProgress,
   medicines: readonly LineOutcome[],
 ): Promise<void> {
-  const { notes, reported = [] } = plan;
+  const { notes, reported = [], appointmentId } = plan;
   const { openId, isKeptOpen } = progress;
   if (!openId || !isKeptOpen) return;
   const left = medicines.filter(({ state }) => state === 'failed').map(({ line }) => line);
@@ -185,6 +194,7 @@ async function keepDraft(
     vitals: unsavedVitals(plan, progress),
     medicines: left.map(line => (line.id === 'form' ? { ...line, id: String(Date.now()) } : line)),
     reported: [...reported, ...counted],
+    appointmentId,
   });
 }
 

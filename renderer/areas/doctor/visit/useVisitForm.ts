@@ -8,7 +8,7 @@ import { checkPressure, vitalMeasures } from '#core/clinical/vitalMeasures';
 import { counted } from '#core/display/counts';
 import { serverNow } from '#core/http/serverTime';
 import { idOf } from '#core/kit/answers';
-import { formatTime, today } from '#core/kit/dates';
+import { formatTime } from '#core/kit/dates';
 import { getIsNetworkAvailable } from '#core/offline/availability';
 import { getCurrentUser } from '#core/session/sessionStore';
 import { useAction } from '#ui/data/useAction';
@@ -18,10 +18,10 @@ import type { SignatureHandle } from '#ui/inputs/SignaturePad';
 import { patientName } from '#ui/people/patientFacts';
 import { lacksConnection, takeSignature } from '../prescribing/prescribeAndSign';
 import { usePrescriptions } from '../prescribing/usePrescriptions';
-import { endAppointmentOf } from './appointmentsToEnd';
 import type { OpenVisit, OutpatientVisitFormProps } from './OutpatientVisitForm';
 import { saveVisit, type VisitProgress } from './saveVisit';
 import { useDraftKeeping } from './useDraftKeeping';
+import { useVisitAppointment } from './useVisitAppointment';
 import { useVisitWords } from './useVisitWords';
 import { readVisitDraft, type VisitDraft } from './visitDraft';
 import {
@@ -98,7 +98,14 @@ export function useVisitForm({ patient, onSaved, onClose, ...props }: Outpatient
   );
   const between = checkPressure()(vitals);
   const refusedVitals = countMeasures(fields, vitals).refused + Object.keys(between).length;
-  const current = { notes, vitals, medicines: rx.queue, reported: begun.reported };
+  const appointment = useVisitAppointment(patientId, props.appointmentId ?? '', first.appointmentId);
+  const current = {
+    notes,
+    vitals,
+    medicines: rx.queue,
+    reported: begun.reported,
+    appointmentId: appointment.id,
+  };
   const isSame = (['notes', 'vitals', 'medicines'] as const).every(
     part => JSON.stringify(current[part]) === JSON.stringify(begun[part]),
   );
@@ -167,6 +174,7 @@ export function useVisitForm({ patient, onSaved, onClose, ...props }: Outpatient
         signature,
         row: patient,
         reported: begun.reported,
+        appointmentId: appointment.id,
       };
       const { medicines, problems } = await saveVisit(plan, progress.current).finally(() =>
         setIsRecorded(progress.current.isVisitSaved === true),
@@ -178,9 +186,7 @@ export function useVisitForm({ patient, onSaved, onClose, ...props }: Outpatient
         );
       guard.saved();
       forget();
-      const { signed, isKeptOpen = false, visitId = '' } = progress.current;
-      if (!isKeptOpen)
-        void endAppointmentOf({ patientId, name: patientName(patient), visitId, day: today() });
+      const { signed, isKeptOpen = false } = progress.current;
       onSaved?.({ keptOpen: isKeptOpen });
       onClose();
       const also = signed > 0 ? `, ${counted(signed, 'medicine')} prescribed` : '';
@@ -203,6 +209,7 @@ export function useVisitForm({ patient, onSaved, onClose, ...props }: Outpatient
 
   return {
     known,
+    toldAtDesk: appointment.reason,
     notes,
     change,
     words,

@@ -10,12 +10,11 @@ import { encounterOf } from '#areas/frontdesk/services/encounter';
 import { patientVisitOf } from '#areas/patients/services/patientVisit';
 import { medicationOrdersService } from '#areas/pharmacy/services/medicationOrdersService';
 import { apiClient } from '#core/http/apiClient';
-import { addDays, today } from '#core/kit/dates';
 import { PrescribingMemory } from '../prescribing/prescribeAndSign';
 import { emptyDraft } from '../prescribing/prescriptionDraft';
 import { colleagueOf } from './colleague';
-import { appointmentSeen } from './endAppointment';
 import { saveVisit, type VisitPlan, type VisitProgress } from './saveVisit';
+import { appointmentOfVisit } from './useVisitAppointment';
 import { checkVisit, EMPTY_NOTES, toVisitRequest, type VisitNotes } from './visitRecord';
 import { pickerOptions, toPickerOption, withoutCategories } from './visitWords';
 
@@ -217,32 +216,58 @@ test.each([
   expect(colleagueOf(encounterOf(visit), { ids: new Set(['d1']), name: 'ann lee' })).toBe(name);
 });
 
+const days = (ago: number) => new Date(Date.now() - ago * 86_400_000).toISOString();
+const own = (_id: string, status: string, scheduledDate = days(0)) =>
+  appointmentOf({ _id, status, scheduledDate, doctorId: 'd1' });
+const ofColleague = appointmentOf({
+  _id: 'other',
+  status: 'in_progress',
+  scheduledDate: days(0),
+  doctorId: 'd2',
+});
+const ofNobody = appointmentOf({
+  _id: 'open',
+  status: 'checked_in',
+  scheduledDate: days(0),
+  reason: 'Cough',
+});
+
+interface Given {
+  opened?: string;
+  kept?: string;
+}
+
 test.each([
-  ['the one that runs, before the one that waits', ['checked_in', 'in_progress'], 1],
-  ['whoever waits, though nobody pressed "Start"', ['scheduled', 'checked_in'], 1],
-  ['nothing where nobody has come', ['scheduled', 'completed'], undefined],
-])('a visit that ends takes its appointment along: %s', (_, statuses, at) => {
-  const scheduledDate = new Date().toISOString();
-  const rows = statuses.map((status, index) =>
-    appointmentOf({ _id: String(index), status, scheduledDate, doctorId: 'd1' }),
-  );
-  const ofColleague = appointmentOf({ _id: 'other', status: 'in_progress', scheduledDate, doctorId: 'd2' });
+  ['the one that runs, not the one that waits', [own('a', 'checked_in'), own('b', 'in_progress')], {}, 'b'],
+  [
+    'the one that was opened, though another runs',
+    [own('a', 'in_progress'), own('b', 'checked_in')],
+    { opened: 'b' },
+    'b',
+  ],
+  [
+    'the next one, once that is over',
+    [own('a', 'checked_in'), own('b', 'completed')],
+    { opened: 'b', kept: 'b' },
+    'a',
+  ],
+  [
+    'the one that a colleague began the visit for',
+    [ofColleague, own('a', 'scheduled')],
+    { kept: 'other' },
+    'other',
+  ],
+  [
+    'that of today, where the visit was kept open for days',
+    [own('a', 'in_progress', days(3)), own('b', 'checked_in')],
+    { kept: 'a' },
+    'b',
+  ],
+  ['the one that was opened, where no list can be read', [], { opened: 'a' }, 'a'],
+  ['none of a colleague', [ofColleague], {}, ''],
+  ['the server knows, where it names nobody', [ofNobody], {}, ''],
+])('for which appointment somebody is seen: %s', (_, rows, { opened = '', kept = '' }: Given, id) => {
   const me = { ids: new Set(['d1']), name: '' };
-  expect(appointmentSeen([ofColleague, ...rows], me)?._id).toBe(at?.toString());
-  // Of nobody, it was for whoever has seen the patient, unless a colleague waits for them as well.
-  const ofNobody = appointmentOf({ _id: 'open', status: 'checked_in', scheduledDate });
-  expect(appointmentSeen([ofNobody], me)?._id).toBe('open');
-  expect(appointmentSeen([ofNobody, ofColleague], me)).toBeUndefined();
-  // After midnight only that of the evening which had begun is still the one of this visit.
-  const after = (status: string, hour: number) =>
-    appointmentSeen(
-      [appointmentOf({ _id: 'late', status, scheduledDate: `${today()}T${hour}:30:00`, doctorId: 'd1' })],
-      me,
-      addDays(today(), 1),
-    )?._id;
-  expect([after('in_progress', 23), after('checked_in', 23), after('in_progress', 11)]).toEqual([
-    'late',
-    undefined,
-    undefined,
-  ]);
+  const found = appointmentOfVisit(rows, me, { opened, kept });
+  expect(found).toMatchObject({ id, ...(rows.includes(ofNobody) && { reason: 'Cough' }) });
 });

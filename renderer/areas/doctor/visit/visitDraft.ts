@@ -1,5 +1,5 @@
 import type { MeasureTexts } from '#core/clinical/measureRules';
-import { type Fields, isRecord } from '#core/kit/answers';
+import { asText, type Fields, isRecord } from '#core/kit/answers';
 import { type KeptPrescription, readPrescription } from '../prescribing/keptPrescription';
 import { EMPTY_NOTES, type VisitNotes } from './visitRecord';
 import type { PickerOption } from './visitWords';
@@ -10,6 +10,8 @@ export interface VisitDraft extends KeptPrescription {
   vitals: MeasureTexts;
   /** Diagnoses that an earlier save has counted already. */
   reported: readonly string[];
+  /** The appointment for which the patient is seen; empty where none was chosen. */
+  appointmentId: string;
 }
 
 const isOption = (value: unknown): value is PickerOption =>
@@ -35,5 +37,6 @@ export function readVisitDraft(stored: unknown): VisitDraft {
     vitals: Object.fromEntries(vitals.filter(([, text]) => typeof text === 'string')) as MeasureTexts,
     ...readPrescription(draft),
     reported: Array.isArray(draft.reported) ? draft.reported.filter(each => typeof each === 'string') : [],
+    appointmentId: asText(draft.appointmentId),
   };
 }

@@ -80,13 +80,15 @@ interface VisitFrame {
   clinicianId: string;
   /** The visit that is open already. */
   visitId?: string;
+  /** The one for which the patient is seen: it ends with the visit. */
+  appointmentId?: string;
   keepOpen: boolean;
   /** Complaint codes that the server knows. */
   accepted: ReadonlySet<string>;
 }
 
 export function toVisitRequest(notes: VisitNotes, measured: MeasuredVitals, frame: VisitFrame): Fields {
-  const { patientId, clinicianId, visitId, keepOpen, accepted } = frame;
+  const { patientId, clinicianId, visitId, appointmentId, keepOpen, accepted } = frame;
   const complaints = complaintsOf(notes, accepted);
   const diagnoses = diagnosesOf(notes);
   const soapNotes = filledFields({
@@ -98,6 +100,7 @@ export function toVisitRequest(notes: VisitNotes, measured: MeasuredVitals, fram
   return filledFields({
     patientId,
     visitId,
+    appointmentId,
     keepOpen: visitId && keepOpen ? true : undefined,
     clinicianId,
     department: 'General',
