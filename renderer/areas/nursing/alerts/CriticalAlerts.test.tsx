@@ -78,7 +78,7 @@ test('alerts that came one by one fold to the first, and open again', async () =
   await screen.getByRole('button', { name: 'Show one' }).click();
   await expect.element(second!).not.toBeInTheDocument();
   await expect.element(first!).toBeVisible();
-  await screen.getByRole('button', { name: '1 more' }).click();
+  await screen.getByRole('button', { name: '1 more critical' }).click();
   await expect.element(second!).toBeVisible();
 });
 
@@ -108,6 +108,6 @@ test('beds that somebody is given bring their alerts without filling the page', 
     })
     .toBeGreaterThan(1);
   expect(alerts.elements().length).toBeLessThan(5);
-  await screen.getByRole('button', { name: / more$/ }).click();
+  await screen.getByRole('button', { name: / more critical$/ }).click();
   await expect.poll(() => alerts.elements().length).toBeGreaterThan(5);
 });

@@ -31,6 +31,8 @@ function useSteadyOrder(alerts: readonly DashboardAlert[]): DashboardAlert[] {
   return next.flatMap(id => alerts.find(each => each.id === id) ?? []);
 }
 
+/** So many are read from the start: of one patient's two critical results none hides behind a number. */
+const FIRST = 2;
 /** Of those that come at once, more fold: with beds that somebody is given come all of theirs, and fill the page. */
 const MANY = 3;
 
@@ -78,7 +80,7 @@ export function CriticalAlerts({ user, onNavigate }: AboveViewsProps) {
     setListedBefore(known.data);
     const isKnown = ({ id }: DashboardAlert) =>
       [...heard, ...(listedBefore ?? [])].some(each => each.id === id);
-    const folded = seen ? listed.filter(each => !isKnown(each)).slice(MANY) : listed;
+    const folded = seen ? listed.filter(each => !isKnown(each)).slice(MANY) : listed.slice(FIRST);
     setSeen([...(seen ?? []), ...folded.map(({ id }) => id)]);
   }
   // What came since is read below the first one: behind a number nobody would notice it.
@@ -113,7 +115,7 @@ export function CriticalAlerts({ user, onNavigate }: AboveViewsProps) {
                 </span>
                 {index === 0 && alerts.length > 1 && (
                   <Button size="compact-sm" variant="subtle" color="red" onClick={toggle}>
-                    {behind > 0 ? `${behind} more` : 'Show one'}
+                    {behind > 0 ? `${behind} more critical` : 'Show one'}
                   </Button>
                 )}
                 {alert.patientId && (

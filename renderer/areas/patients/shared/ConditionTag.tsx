@@ -1,3 +1,4 @@
+import { Fragment } from 'react';
 import { levelOf } from '#areas/emergency/vocabulary';
 import { findingInShort, warningInWords } from '#core/clinical/patientWarnings';
 import { unparted } from '#core/display/measures';
@@ -25,19 +26,28 @@ export interface ConditionFacts {
 
 const isSuicide = (finding: string) => /suicid/i.test(finding);
 
-/** The first finding and how many more; whoever must not be left alone is named beside any result, not counted. */
-export function findingsInShort(findings: readonly string[]): string {
-  const [first = '', ...others] = findings;
+/**
+ * The first findings, the gravest, and how many more; whoever must not be left alone is named beside any result, not
+ * counted.
+ */
+export function findingsInShort(findings: readonly string[], named = 1): string {
+  const [first, others] = [findings.slice(0, named), findings.slice(named)];
   const counted = others.filter(each => !isSuicide(each)).length;
-  const named = others.some(isSuicide) && !isSuicide(first) ? 'Suicide risk · ' : '';
-  return `${named}${findingInShort(first)}${counted > 0 ? ` +${counted}` : ''}`;
+  return [
+    others.some(isSuicide) && !first.some(isSuicide) && 'Suicide risk',
+    ...first.map(findingInShort),
+    counted > 0 && `+${counted} critical`,
+  ]
+    .filter(Boolean)
+    .join(' · ');
 }
 
 /** How somebody is, in a word: what nobody has answered goes before what was said of them earlier. */
 export function conditionOf({ condition = '', isDeceased, triage, criticalFindings = [] }: ConditionFacts) {
   const level = levelOf(triage);
   if (isDeceased) return { word: 'Deceased', color: 'neutral' };
-  if (criticalFindings.length > 0) return { word: findingsInShort(criticalFindings), color: 'critical' };
+  // A potassium of 6.9 may not hide behind a low sugar.
+  if (criticalFindings.length > 0) return { word: findingsInShort(criticalFindings, 2), color: 'critical' };
   if (level && level <= 2) return { word: `Triage ${level}`, color: level === 1 ? 'critical' : 'urgent' };
   if (!condition) return { word: 'Not assessed', color: 'neutral' };
   const known = patientCondition.has(condition.toLowerCase());
@@ -63,16 +73,29 @@ export function isInDanger({ condition = '', isDeceased, triage, criticalFinding
 /** The edge of such a row says the same as its condition. */
 export const dangerOf = (row: ConditionFacts) => isInDanger(row) && conditionOf(row).word;
 
+/** A value stays beside the name of what was measured. */
+const Findings = ({ of }: { of: readonly string[] }) => (
+  <span>
+    {of.map((finding, index) => (
+      <Fragment key={finding}>
+        {index > 0 && ' '}
+        <span className="pt-finding">{finding.replace(/ ·$/, '\u00a0·')}</span>
+      </Fragment>
+    ))}
+  </span>
+);
+
 /** The condition of a patient in every list. */
 export function ConditionTag({ of }: { of: ConditionFacts }) {
   const { word, color } = conditionOf(of);
+  const findings = unparted(word).split(/(?<= ·) /);
   return (
     <Tag
       className="pt-condition"
       color={color}
       title={warningInWords(of.criticalFindings?.join(', ') ?? '') || undefined}
     >
-      {unparted(word).replaceAll(' · ', '\u00a0· ')}
+      {findings.length > 1 ? <Findings of={findings} /> : findings[0]}
     </Tag>
   );
 }

@@ -10,7 +10,12 @@ test.each([
   [{ condition: 'stable', triage: 'level_4' }, 'Stable', 'info'],
   [
     { condition: 'stable', criticalFindings: ['Glucose 2.1 mmol/L', 'SpO₂ 84 %'] },
-    'Glucose 2.1 mmol/L +1',
+    'Glucose 2.1 mmol/L · SpO₂ 84 %',
+    'critical',
+  ],
+  [
+    { criticalFindings: ['Glucose 2.1 mmol/L', 'SpO₂ 84 %', 'High risk of suicide', 'Potassium 6.9 mmol/L'] },
+    'Suicide risk · Glucose 2.1 mmol/L · SpO₂ 84 % · +1 critical',
     'critical',
   ],
   [{ condition: 'critical', isDeceased: true, criticalFindings: ['K 7.1'] }, 'Deceased', 'neutral'],

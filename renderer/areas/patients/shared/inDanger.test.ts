@@ -8,12 +8,12 @@ test.each([
   [{}, 'Not assessed', false],
   [
     { condition: 'stable', criticalFindings: ['Glucose 2.1 mmol/L', 'SpO₂ 80 %'] },
-    'Glucose 2.1 mmol/L +1',
+    'Glucose 2.1 mmol/L · SpO₂ 80 %',
     true,
   ],
   [
     { criticalFindings: ['Glucose 2.1 mmol/L', 'SpO₂ 80 %', 'High risk of suicide, assessed 1 Jan'] },
-    'Suicide risk · Glucose 2.1 mmol/L +1',
+    'Suicide risk · Glucose 2.1 mmol/L · SpO₂ 80 %',
     true,
   ],
   [{ condition: 'stable', type: 'ED', priority: 'level_1' }, 'Triage 1', true],
