@@ -41,13 +41,15 @@ test('nobody goes home from the emergency department on readings that are bad on
 
   // What triage measured is not how she is by now, and each reading is as old as it is.
   const reading = { patientId: 'mary', encounterId: emergencyVisitId };
-  const pulseAt = minutesAgo(20);
+  const [pulseAt, lastAt] = [minutesAgo(20), minutesAgo(0)];
   await world.put('ehr', 'patient-vitals', [
     { ...reading, kind: 'heart-rate', value: 88, unit: 'bpm', recordedAt: pulseAt },
-    { ...reading, kind: 'oxygen-saturation', value: 97, unit: '%', recordedAt: minutesAgo(0) },
+    { ...reading, kind: 'oxygen-saturation', value: 97, unit: '%', recordedAt: lastAt },
+    { ...reading, kind: 'temperature', value: 37, unit: 'C', recordedAt: lastAt },
   ]);
   emitDataChanged(['emergency'], 'update');
   const last = page.getByRole('article', { name: 'Measured last' });
-  await expect.element(last).toHaveTextContent(new RegExp(`SpO₂ 97 .*HR 88 ${readingWhen(pulseAt)}`));
+  const [before, now] = [readingWhen(pulseAt), readingWhen(lastAt)];
+  await expect.element(last).toHaveTextContent(new RegExp(`Temp 37.* ${now}SpO₂ 97 ${now}HR 88 ${before}`));
   await expect.element(last).not.toHaveTextContent('BP');
 });

@@ -1,4 +1,4 @@
-import { VitalChipLine } from '#areas/patients/shared/vitals/VitalsChips';
+import { VitalChip } from '#areas/patients/shared/vitals/VitalsChips';
 import { type VitalTile, vitalsSnapshotOf, vitalTilesOf } from '#areas/patients/shared/vitals/vitalSeverity';
 import { apiErrorMessage } from '#core/kit/errors';
 import { Tag } from '#ui/badges/Tag';
@@ -72,7 +72,6 @@ export function MeasuredSinceTriage({ visit }: { visit: EmergencyVisit }) {
   const at = ({ series }: VitalTile) => snapshot?.measuredAt?.[series] ?? '';
   const since = vitalTilesOf(snapshot, { ...patient, stayBegan: arrivalDate })
     .filter(tile => tile.shown !== undefined && at(tile) && at(tile) !== triageTime)
-    // What was measured together stands together, before the time that it shares.
     .sort((a, b) => at(b).localeCompare(at(a)));
   if (since.length === 0) return null;
   return (
@@ -81,7 +80,9 @@ export function MeasuredSinceTriage({ visit }: { visit: EmergencyVisit }) {
         <strong>Measured last</strong>
       </header>
       <div className="em-chips" style={{ marginTop: 6 }}>
-        <VitalChipLine of={since} />
+        {since.map(tile => (
+          <VitalChip key={tile.key} of={tile} />
+        ))}
       </div>
     </article>
   );
