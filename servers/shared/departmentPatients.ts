@@ -134,6 +134,7 @@ export function shownEnrolment(call: Call, row: Enrolment): Fields {
   return {
     ...row,
     id: row._id,
+    confidential: call.table<Department>('ehr:departments').get(row.departmentId)?.confidential,
     status: statusNow(row, patient),
     firstName: patient?.firstName,
     lastName: patient?.lastName,

@@ -6,6 +6,7 @@ import { type PreviousUpload, previousUploadsService } from '#areas/patients/ser
 import { raise } from '#core/events/windowEvents';
 import type { StoredSessionUser } from '#core/session/sessionStore';
 import type { TestWorld } from '#servers/kit/testWorld';
+import { fateOfTyping } from '#ui/dialogs/keptTyping';
 import { seriousFindings } from '#ui/testing/accessibility';
 import { startWork } from '#ui/testing/startWork';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
@@ -234,6 +235,30 @@ test('a referral written without a connection says that it waits', async () => {
   await expect.element(page.getByText(/^Referral saved on this device only/)).toBeVisible();
   expect(closed).toBe(1);
 });
+
+test.each([
+  ['Eye Clinic', true],
+  ['Sexual Health Clinic', false],
+])(
+  'of a referral to the %s that the end of a session cuts off the device keeps the text: %s',
+  async (name, keeps) => {
+    const [patient] = await world.records('ehr', 'patients');
+    await show(
+      <ReferralComposer
+        patient={{ id: patient!._id, name: String(patient!.fullName) }}
+        preset={{ mode: 'internal', priority: 'routine' }}
+        onClose={() => {}}
+      />,
+    );
+    await page.getByLabelText(/^Reason for referral/).fill('Ulcer since Friday');
+    await button('Next').click();
+    await page.getByRole('combobox', { name: 'Department' }).click();
+    await page.getByRole('option', { name }).click();
+    await expect.poll(fateOfTyping).toBe(keeps ? 'kept' : 'lost');
+    raise('velto:session-expired', { message: 'Session expired' });
+    expect(JSON.stringify(localStorage).includes('Ulcer since Friday')).toBe(keeps);
+  },
+);
 
 test('nobody passes by what is shared, and an emergency that nobody there knows of is no toast', async () => {
   const patient = (await world.records('ehr', 'patients')).find(

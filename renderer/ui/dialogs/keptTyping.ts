@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useRef, useState } from 'react';
+import { createContext, useCallback, useContext, useEffect, useRef, useState } from 'react';
 import { keptItem } from '#core/cache/keptItem';
 import { listen } from '#core/events/windowEvents';
 import { byServers } from '#core/http/serverTime';
@@ -16,7 +16,12 @@ const KEPT_MS = 86_400_000;
 interface Kept {
   at: number;
   typed: object;
+  /** What is missing in it, in a sentence. */
+  without?: string;
 }
+
+/** Around what a confidential clinic writes: whoever uses this computer could read what is kept of it. */
+export const LeavesNothing = createContext(false);
 
 const PLACES = 'velto_typed_';
 
@@ -42,8 +47,8 @@ for (const end of ['velto:session-expired', 'velto:logout'] as const) listen(end
 
 const here = () => placeOf(idOf(getCurrentUser()));
 
-const keepIn = (place: ReturnType<typeof here>, name: string, typed: object): void =>
-  void place.write({ ...place.read(), [name]: { at: Date.now(), typed: withoutSecrets(typed) } });
+const keepIn = (place: ReturnType<typeof here>, name: string, typed: object, without?: string): void =>
+  void place.write({ ...place.read(), [name]: { at: Date.now(), typed: withoutSecrets(typed), without } });
 
 function drop(place: ReturnType<typeof here>, name: string): void {
   const { [name]: found, ...others } = place.read();
@@ -94,6 +99,8 @@ export const begunForms = <Typed extends object>(kind: string): BegunForm<Typed>
 interface KeptTyping {
   /** It is still there for those who turn to something else, and is kept for them as well. */
   stays?: boolean;
+  /** Says of what `typed` leaves out that it has to be entered again. */
+  without?: string;
   /** That of a `useDraft`. Whoever has none calls the answer after saving. */
   whenSaved?: (tell: () => void) => void;
 }
@@ -102,16 +109,18 @@ interface KeptTyping {
  * Long texts outlive the end of a session: `typed` (undefined while there is nothing to lose) is kept for its author,
  * who finds it again in `keptTyping(name)`. The name says what it is for: "discharge" with the stay's identifier. The answer
  * forgets it: call it once it was saved, also where the save waits on this device, or it is offered again and sent twice.
- * Whoever uses this computer could read it: what is confidential is never given here.
+ * Whoever uses this computer could read it: what is confidential is never given here, and stands in `LeavesNothing`.
  */
 export function useKeptTyping(
   name: string,
-  typed: object | undefined,
-  { stays = false, whenSaved }: KeptTyping = {},
+  given: object | undefined,
+  { stays = false, without, whenSaved }: KeptTyping = {},
 ): () => void {
+  const typed = useContext(LeavesNothing) ? undefined : given;
   // Once the session has ended, nobody can tell whose it was.
   const [place] = useState(here);
   const latest = useRef(typed);
+  const missing = useRef(without);
   const forget = useCallback(() => {
     latest.current = undefined;
     drop(place, name);
@@ -122,6 +131,7 @@ export function useKeptTyping(
     // It was saved, or taken back, after the session had ended.
     if (latest.current && !typed) forget();
     latest.current = typed;
+    missing.current = without;
     if (typed) keptPlaces.add(name);
     else keptPlaces.delete(name);
   });
@@ -131,10 +141,11 @@ export function useKeptTyping(
     if (found) {
       place.write(others);
       const endedAt = momentText(new Date(byServers(found.at)));
-      Toast.info(`What you had written here when your session ended (${endedAt}) is back.`);
+      const back = `What you had written here when your session ended (${endedAt}) is back.`;
+      Toast.info([back, found.without].filter(Boolean).join(' '));
     }
     return listen('velto:session-expired', () => {
-      if (latest.current) keepIn(place, name, latest.current);
+      if (latest.current) keepIn(place, name, latest.current, missing.current);
     });
   }, [name, place]);
   useEffect(() => {

@@ -88,7 +88,7 @@ export function departmentsOf(call: Call, facilityId: string): Fields[] {
     .table<Department>('departments')
     .by('facilityId', facilityId)
     .filter(each => each.status === 'active' && each.careSetting !== 'Diagnostic & Support')
-    .map(({ _id, name, code }) => ({ _id, id: _id, name, templateCode: code }));
+    .map(({ _id, name, code, confidential }) => ({ _id, id: _id, name, templateCode: code, confidential }));
   if (own.length > 0) return own;
   const names = placesOf(call).get(facilityId)?.departmentNames ?? [];
   return names.map(name => ({ _id: `${facilityId} ${name}`, id: `${facilityId} ${name}`, name }));

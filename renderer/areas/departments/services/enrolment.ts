@@ -48,6 +48,8 @@ export const enrolmentOf = recordReader('enrolment', {
   phone: text('phone', 'patient.phone'),
   gender: text('gender', 'patient.gender'),
   isDeceased: flag('isDeceased', 'patient.isDeceased'),
+  /** The department keeps its patients to itself. */
+  confidential: flag('confidential'),
   /** The number that the department gave. */
   deptRegNo: text('deptRegNo'),
   status: code('status'),

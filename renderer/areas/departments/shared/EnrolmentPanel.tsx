@@ -7,6 +7,7 @@ import { formatDay } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
+import { LeavesNothing } from '#ui/dialogs/keptTyping';
 import { SidePanel } from '#ui/page/SidePanel';
 import { BelowHead } from '#ui/people/BelowHead';
 import { IdentityLine } from '#ui/people/IdentityLine';
@@ -60,23 +61,25 @@ export function EnrolmentPanel(props: EnrolmentPanelProps) {
     <SidePanel title={data ? patientName(data) : 'Patient'} head={head} onClose={onClose}>
       <Loaded from={enrolment} failed="This patient could not be loaded.">
         {found => (
-          <BelowHead patientId={support ? '' : found.patientId}>
-            {props.tabs}
-            {found.patientId && !support && (
-              <PatientFormsBar
-                title="Department forms"
-                touchpoint="department.workspace"
-                workspaceTab={tab}
-                patientId={found.patientId}
-                patient={found}
-                departmentId={departmentId}
-                enrolmentId={found._id}
-                encounterId={found._id}
-                encounterType="ENROLMENT"
-              />
-            )}
-            {children(found, enrolment.reload)}
-          </BelowHead>
+          <LeavesNothing value={found.confidential}>
+            <BelowHead patientId={support ? '' : found.patientId}>
+              {props.tabs}
+              {found.patientId && !support && (
+                <PatientFormsBar
+                  title="Department forms"
+                  touchpoint="department.workspace"
+                  workspaceTab={tab}
+                  patientId={found.patientId}
+                  patient={found}
+                  departmentId={departmentId}
+                  enrolmentId={found._id}
+                  encounterId={found._id}
+                  encounterType="ENROLMENT"
+                />
+              )}
+              {children(found, enrolment.reload)}
+            </BelowHead>
+          </LeavesNothing>
         )}
       </Loaded>
     </SidePanel>

@@ -1,14 +1,17 @@
 import { beforeEach, expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { defineForm } from '#areas/forms/services/formDefinition';
 import type { StoredSessionUser } from '#core/session/sessionStore';
 import type { TestWorld } from '#servers/kit/testWorld';
+import { fateOfTyping } from '#ui/dialogs/keptTyping';
 import { seriousFindings } from '#ui/testing/accessibility';
 import { startWork } from '#ui/testing/startWork';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
 import { AdminMyDepartment } from '../my-department/AdminMyDepartment';
 import { departmentWorkspaceService, getSupportFacility } from '../services/departmentWorkspaceService';
 import { DepartmentSupportView } from '../shared/DepartmentSupportView';
+import { EnrolmentPanel } from '../shared/EnrolmentPanel';
 import { DepartmentWorkspace } from './DepartmentWorkspace';
 
 let world: TestWorld;
@@ -97,6 +100,32 @@ test('who is treated in a confidential clinic stands nowhere on the device', asy
     .toBe(true);
   const kept = Object.keys(localStorage).filter(key => `${key} ${localStorage.getItem(key)}`.includes(_id));
   expect(kept).toEqual([]);
+});
+
+test.each([
+  ['Sexual Health Clinic', 'lost'],
+  ['Internal Medicine', 'kept'],
+])('what is typed into a form of the %s is %s with the session, as the sign-in says', async (name, fate) => {
+  const { _id: departmentId, facilityId } = await departmentNamed(name);
+  const fields = [{ code: 'who', label: 'Who else', type: 'text' }];
+  const sections = [{ key: 'who', title: 'Who', fields }];
+  const place = { touchpoint: 'department.workspace', placementId: 'here', requirement: 'required' };
+  const form = { formCode: 'CF_PARTNERS', status: 'active', currentVersion: 1, facilityId };
+  const versions = [defineForm({ formCode: 'CF_PARTNERS', formName: 'Partners', sections })];
+  await world.put('ehr', 'custom-forms', [
+    { ...form, _id: 'partners', name: 'Partners', versions, placements: [place] },
+  ]);
+  const enrolled = (await world.records('ehr', 'department-enrolments')).find(
+    each => each.departmentId === departmentId,
+  );
+  await show(
+    <EnrolmentPanel departmentId={departmentId} enrolmentId={enrolled!._id} onClose={() => {}}>
+      {() => null}
+    </EnrolmentPanel>,
+  );
+  await button(/^Partners/).click();
+  await page.getByLabelText('Who else').fill('Her neighbour');
+  await expect.poll(fateOfTyping).toBe(fate);
 });
 
 test('a clerk of the front desk finds her department open, and behind it the way into others', async () => {

@@ -7,6 +7,7 @@ import { getCurrentUser } from '#core/session/sessionStore';
 import { Oldness } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
+import { LeavesNothing } from '#ui/dialogs/keptTyping';
 import { mayLeave } from '#ui/dialogs/unsaved';
 import { type Fact, FactList } from '#ui/page/FactList';
 import {
@@ -93,22 +94,24 @@ export function ConsultationDetail(props: ConsultationDetailProps) {
         </Text>
       )}
       {!readOnly && (
-        <div className="cr-forms">
-          <ConsultationFormsPanel
-            consultationId={idOf(consultation)}
-            patientId={patientId}
-            admissionId={consultation.admissionId}
-            consultation={consultation}
-            onFilling={setFilling}
-          />
-          <PatientFormsBar
-            touchpoint="department.workspace"
-            patientId={patientId}
-            encounterId={consultation.encounterId}
-            admissionId={consultation.admissionId}
-            departmentId={consultation.departmentId}
-          />
-        </div>
+        <LeavesNothing value={consultation.confidential === true}>
+          <div className="cr-forms">
+            <ConsultationFormsPanel
+              consultationId={idOf(consultation)}
+              patientId={patientId}
+              admissionId={consultation.admissionId}
+              consultation={consultation}
+              onFilling={setFilling}
+            />
+            <PatientFormsBar
+              touchpoint="department.workspace"
+              patientId={patientId}
+              encounterId={consultation.encounterId}
+              admissionId={consultation.admissionId}
+              departmentId={consultation.departmentId}
+            />
+          </div>
+        </LeavesNothing>
       )}
     </Dialog>
   );

@@ -75,7 +75,7 @@ export function DepartmentConsultationRequestModal(props: DepartmentConsultation
   const send = useAction(
     async () => {
       const { admissionId, _id: encounterId } = namedVisitOf({ ...patient });
-      const request = await consultationRequestsService.create({
+      const wanted = {
         patientId: idOf(patient),
         departmentId: idOf(chosen),
         ...form,
@@ -83,7 +83,8 @@ export function DepartmentConsultationRequestModal(props: DepartmentConsultation
         clinicalNotes: form.clinicalNotes.trim(),
         ...(admissionId && { admissionId }),
         ...(encounterId && { encounterId }),
-      });
+      };
+      const request = await consultationRequestsService.create(wanted, chosen?.confidential === true);
       void activityLogService.log({
         action: 'VIEW',
         module: 'consultation',

@@ -4,6 +4,7 @@ import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { raise } from '#core/events/windowEvents';
 import { idOf } from '#core/kit/answers';
+import { db } from '#core/offline/database';
 import { getCurrentUser } from '#core/session/sessionStore';
 import { seriousFindings } from '#ui/testing/accessibility';
 import { startWork } from '#ui/testing/startWork';
@@ -139,7 +140,7 @@ test('a request that was cut short by the end of the session is gone on with, un
   await expect.element(notes).toHaveValue('');
 });
 
-test('what a confidential clinic is asked leaves nothing on the device when the session ends', async () => {
+test('what a confidential clinic is asked leaves nothing on the device, sent or not', async () => {
   const { world } = await startWork('doctor');
   const [found] = await world.records('ehr', 'patients');
   const patient = { _id: String(found?._id), name: String(found?.fullName) };
@@ -150,7 +151,13 @@ test('what a confidential clinic is asked leaves nothing on the device when the 
   );
   await button(/Sexual Health Clinic/).click();
   await button('Next').click();
+  await page.getByLabelText(/Provisional Diagnosis/).fill('Syphilis');
+  await page.getByLabelText('Further treatment suggested').click();
   await page.getByLabelText(/Clinical Notes/).fill('Ulcer since Friday');
+  await world.fail({ server: 'ehr', mode: 'down' });
+  await button('Submit Request').click();
+  await expect.element(page.getByRole('alert').first()).toBeVisible();
+  expect(JSON.stringify(await db.syncQueue.toArray())).not.toContain('Ulcer since Friday');
   raise('velto:session-expired', { message: 'Session expired' });
   expect(JSON.stringify(localStorage)).not.toContain('Ulcer since Friday');
 });

@@ -101,15 +101,21 @@ async function everyPage(address: string, query?: Query, signal?: AbortSignal, f
 
 const step =
   <Body extends object = Fields>(name: string) =>
-  (id: string, body?: Body): Promise<unknown> =>
-    apiClient.patch(`${path`/consultation-requests/${id}`}/${name}`, body ?? {}, one(id));
+  (id: string, body?: Body, confidential = false): Promise<unknown> =>
+    apiClient.patch(`${path`/consultation-requests/${id}`}/${name}`, body ?? {}, { ...one(id), confidential });
 
 /** Requests for another department's opinion. */
 export const consultationRequestsService = {
-  /** What the server tells of it: one that only says yes has it all the same. */
-  create: async (request: NewConsultationRequest): Promise<Partial<ConsultationRequest>> =>
+  /**
+   * What the server tells of it: one that only says yes has it all the same. A confidential one leaves no copy on the device, and
+   * needs the server now.
+   */
+  create: async (
+    request: NewConsultationRequest,
+    confidential = false,
+  ): Promise<Partial<ConsultationRequest>> =>
     writtenRecord<ConsultationRequest>(
-      await apiClient.post('/consultation-requests', request, { collection }),
+      await apiClient.post('/consultation-requests', request, { collection, confidential }),
       'consultation',
     ),
   getAll: (query?: Query, signal?: AbortSignal) => list('/consultation-requests', query, signal),

@@ -1,5 +1,6 @@
+import { isRecord } from '#core/kit/answers';
 import { conditionsOf } from './draftReferences';
-import type { FormField } from './formDefinition';
+import type { FormAnswers, FormField } from './formDefinition';
 
 type Question = Pick<FormField, 'code' | 'sensitive' | 'conditional'>;
 
@@ -13,4 +14,22 @@ export function sensitiveQuestions(
     .filter(({ conditional }) => conditionsOf(conditional).some(({ field }) => known.has(field)))
     .map(({ code }) => code);
   return more.length === 0 ? known : sensitiveQuestions(fields, new Set([...known, ...more]));
+}
+
+/** Takes the sensitive answers out, also those in the rows of a table. */
+export function withoutSensitive(fields: readonly FormField[]): (answers: FormAnswers) => FormAnswers {
+  const hidden = sensitiveQuestions(fields);
+  const tables = new Map(
+    fields.flatMap(({ code, columns }) => (columns ? [[code, withoutSensitive(columns)] as const] : [])),
+  );
+  const open = (code: string, answer: unknown) => {
+    const ofRow = tables.get(code);
+    return ofRow && Array.isArray(answer) ? answer.map(row => (isRecord(row) ? ofRow(row) : row)) : answer;
+  };
+  return answers =>
+    Object.fromEntries(
+      Object.entries(answers)
+        .filter(([code]) => !hidden.has(code))
+        .map(([code, answer]) => [code, open(code, answer)]),
+    );
 }

@@ -467,6 +467,44 @@ test('what is filled in when a session ends is there again for its author, and t
   await expect.element(button('Keep editing')).toBeVisible();
 });
 
+test('sensitive answers of a form stay on no computer, and their author is told to enter them again', async () => {
+  const versions = [
+    defineForm({
+      formCode: 'CF_HOME',
+      formName: 'Home',
+      sections: [
+        {
+          key: 'home',
+          title: 'Home',
+          fields: [
+            { code: 'people', label: 'People at home', type: 'text' },
+            { code: 'fear', label: 'Afraid of', type: 'text', sensitive: true },
+          ],
+        },
+      ],
+    }),
+  ];
+  const home = { formCode: 'CF_HOME', name: 'Home', status: 'active', currentVersion: 1, versions };
+  await world.put('ehr', 'custom-forms', [
+    { ...home, _id: 'home', placements: [], facilityId: work.facilityId },
+  ]);
+  const form = { formCode: 'CF_HOME', formName: 'Home', patientId: stay.patientId };
+  const recorder = <CustomFormEntryRecorder {...form} onClose={vi.fn()} />;
+  const [people, fear] = [page.getByLabelText('People at home'), page.getByLabelText('Afraid of')];
+  const first = await show(recorder);
+  await fear.fill('her uncle');
+  await expect.poll(fateOfTyping).toBe('lost');
+  await people.fill('5');
+  await expect.poll(fateOfTyping).toBe('kept');
+  raise('velto:session-expired', { message: '' });
+  await first.unmount();
+  expect(JSON.stringify({ ...localStorage })).not.toContain('her uncle');
+  await show(recorder);
+  await expect.element(people).toHaveValue('5');
+  await expect.element(fear).toHaveValue('');
+  await expect.element(page.getByText(/Sensitive answers are kept on no computer/)).toBeVisible();
+});
+
 test('a correction that a colleague was faster with opens theirs, with what was changed here laid over it', async () => {
   const versions = [
     defineForm({

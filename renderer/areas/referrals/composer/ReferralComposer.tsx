@@ -117,9 +117,6 @@ export function ReferralComposer({ patient, preset, onClose, onReferralCreated }
   const isSent = printed !== undefined || isStranded;
   const guard = useUnsaved((draft !== first || files.length > 0) && !isSent);
   const change = (changes: Partial<ReferralDraft>) => setDraft(before => ({ ...before, ...changes }));
-  const isKept = !isSent && !preset?.isConfidential;
-  const kept = { values: isKept ? draft : {}, change };
-  const forget = useKeptDraft<ReferralTexts>(`referral of ${patientId}`, kept, TEXTS);
 
   // The open chart has it already: whose referral it is stands there at once.
   const { data: answer } = usePatientRecord(patientId);
@@ -137,7 +134,12 @@ export function ReferralComposer({ patient, preset, onClose, onReferralCreated }
     preset?.departmentTemplates,
   );
   const { judged } = destination;
-  const { mode } = judged;
+  const { mode, departmentId } = judged;
+  const receiver = destination.departments.data?.find(each => idOf(each) === departmentId);
+  const isConfidential = preset?.isConfidential || receiver?.confidential;
+  const isKept = !isSent && !isConfidential;
+  const kept = { values: draft, change };
+  const forget = useKeptDraft<ReferralTexts>(`referral of ${patientId}`, kept, isKept ? TEXTS : []);
   /** Another priority or kind of place may share something else, and need an approval. */
   const previewed = `${mode} ${judged.priority}`;
 
@@ -146,7 +148,7 @@ export function ReferralComposer({ patient, preset, onClose, onReferralCreated }
       try {
         return await referralsService.create(
           buildReferralPayload(judged),
-          preset?.isConfidential,
+          isConfidential,
           placeNameOf(judged),
         );
       } catch (error) {

@@ -86,4 +86,6 @@ export interface ReceivingDepartment extends Fields {
   name?: string;
   departmentName?: string;
   templateCode?: string;
+  /** It keeps its patients to itself: what is written to it stays nowhere on this device. */
+  confidential?: boolean;
 }

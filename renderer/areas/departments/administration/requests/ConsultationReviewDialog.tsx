@@ -73,6 +73,7 @@ export function ConsultationReviewDialog({
       await consultationRequestsService.respond(
         id,
         responseOf({ ...review, forms: formsIn(review) }, consultation),
+        consultation.confidential,
       );
       return review;
     },

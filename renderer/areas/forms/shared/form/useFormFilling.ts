@@ -18,6 +18,7 @@ import {
   validateFormValues,
   validateRows,
 } from '../../services/formRules';
+import { withoutSensitive } from '../../services/sensitiveQuestions';
 import type { CustomFormRendererProps } from '../formTypes';
 import { haveChanged, isMoment } from './formLayout';
 
@@ -55,6 +56,8 @@ interface Filling
   context?: ClinicalFormContext | null;
 }
 
+const SENSITIVE_AGAIN = 'Sensitive answers are kept on no computer: please enter them again.';
+
 interface KeptForm {
   answers: FormAnswers;
   rows: FormRows;
@@ -63,14 +66,14 @@ interface KeptForm {
 /** The answers of a form while somebody fills it in, and everything that follows from them. */
 export function useFormFilling(props: Filling) {
   const { keepAs = '' } = props;
-  const [kept] = useState(() => (keepAs ? keptTyping<KeptForm>(keepAs) : undefined));
+  const [before] = useState(() => (keepAs ? keptTyping<KeptForm>(keepAs) : undefined));
   const { definition, context, initialValues, initialRows = NO_ROWS, check, onValuesChange } = props;
   const prefill = context?.prefill;
   const [known, setKnown] = useState(prefill);
   const [start, setStart] = useState<FormAnswers>(() => ({ ...prefill, ...initialValues }));
-  const [answers, setAnswers] = useState(() => ({ ...start, ...props.enteredValues, ...kept?.answers }));
+  const [answers, setAnswers] = useState(() => ({ ...start, ...props.enteredValues, ...before?.answers }));
   const [startRows, setStartRows] = useState(initialRows);
-  const [rows, setRows] = useState(kept?.rows ?? initialRows);
+  const [rows, setRows] = useState(before?.rows ?? initialRows);
   const [errors, setErrors] = useState<Readonly<Record<string, string>>>({});
   const [rowErrors, setRowErrors] = useState<RowProblems>({});
 
@@ -138,10 +141,17 @@ export function useFormFilling(props: Filling) {
   };
 
   const unsaved = rows !== startRows || haveChanged(start, answers);
-  const forget = useKeptTyping(
-    keepAs,
-    keepAs && unsaved ? ({ answers, rows } satisfies KeptForm) : undefined,
-  );
+  // Whoever uses this computer next could read the rest.
+  const open = useMemo(() => withoutSensitive(definition.fields), [definition.fields]);
+  const kept = useMemo<KeptForm>(() => {
+    const openRows = Object.entries(rows).map(([section, lines]) => [section, lines.map(open)]);
+    return { answers: open(answers), rows: Object.fromEntries(openRows) };
+  }, [open, answers, rows]);
+  const again = { ...start, ...kept.answers };
+  const isWorthIt = keepAs !== '' && (rows !== startRows || haveChanged(start, again));
+  const forget = useKeptTyping(keepAs, isWorthIt ? kept : undefined, {
+    without: haveChanged(again, answers) ? SENSITIVE_AGAIN : undefined,
+  });
 
   return {
     answers,
