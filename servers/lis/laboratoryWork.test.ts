@@ -135,10 +135,15 @@ test.each([
   expect(copied.status < 300).toBe(status === 200);
 });
 
-test('a newborn without a first name is taken on from the health records', async () => {
+test('a newborn without a first name is found in the health records and taken on', async () => {
   const dateOfBirth = new Date().toISOString().slice(0, 10);
   const born = { lastName: 'Quanimo', dateOfBirth, gender: 'female', veltoId: 'VEL-8' };
   await world.put('ehr', 'patients', [{ ...born, _id: 'baby', fullName: 'Baby of Zelda Quanimo' }]);
+  const named = new URLSearchParams({ firstName: 'Zelda', lastName: 'Quanimo', dateOfBirth });
+  const known = await fetch(`${world.settings.apiBaseUrl}/patients/global-lookup?${named}`, {
+    headers: { authorization: `Bearer ${scientist.token}` },
+  });
+  expect((await known.json()).data).toMatchObject([{ _id: 'baby' }]);
   const taken = await ask('POST', '/laboratory/patients', { ...born, firstName: '' });
   expect(taken).toMatchObject({ status: 201, data: { fhirPatientId: 'baby' } });
   // Twins have no other name than this.

@@ -472,8 +472,12 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
 
   // Who somebody is, anywhere on the platform.
   ehr.post('/patients/find-duplicates', call => candidates(call, call.body, { byNameAlone: true }));
-  // A laboratory whose patient walked in asks in its own way.
-  ehr.get('/patients/global-lookup', call => candidates(call, call.query).slice(0, 25), { laboratory: true });
+  // A laboratory whose patient walked in asks in its own way. With a newborn somebody comes who says any first name.
+  ehr.get(
+    '/patients/global-lookup',
+    call => candidates(call, call.query, { byNameAlone: true }).slice(0, 25),
+    { laboratory: true },
+  );
   ehr.post('/patients/global-lookup', call => {
     const { name } = call.body;
     const found = candidates(call, call.body);

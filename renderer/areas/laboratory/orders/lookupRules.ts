@@ -15,6 +15,7 @@ export const MATCH_TYPES = vocabulary({
   demographic: ['Same name and birth date', 'good'],
   phone_dob_gender: ['Same phone and birth date', 'good'],
   name_age: ['Same name, about the same age', 'warning'],
+  name: ['Same family name', 'warning'],
   phone: ['Same phone', 'warning'],
 });
 
