@@ -1,4 +1,5 @@
 import { raise } from '#core/events/windowEvents';
+import { ApiError } from '#core/http/ApiError';
 import { apiClient } from '#core/http/apiClient';
 import { setAuthToken } from '#core/http/request';
 import { asText, type Fields, firstOf, idOf, isRecord, recordOf } from '#core/kit/answers';
@@ -65,14 +66,20 @@ export function forgetFacility(): void {
   if (hadFeatures) storeFacilityFeatures(undefined);
 }
 
+/** The choice made last counts, in whatever order the answers come. */
+let choices = 0;
+
 /** Moves the session to a facility and keeps what the server says about it. */
 export async function selectFacility(facilityId: string): Promise<unknown> {
+  choices += 1;
+  const choice = choices;
   const clinical = ['doctor', 'nurse'].includes(getSessionScope());
   const answer = await callWithSession(clinical ? '/auth/select-facility-doctor' : '/auth/select-facility', {
     method: 'PUT',
     body: { facilityId },
   });
   if (!answer.ok) throw refusalOf(answer, 'Failed to select facility');
+  if (choice !== choices) throw new ApiError('Another facility was chosen in the meantime.');
 
   const data = recordOf(answer.body) ?? {};
   const token = asText(firstOf(data.accessToken, (answer.body as Fields | undefined)?.accessToken));

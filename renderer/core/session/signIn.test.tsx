@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { localCache } from '#core/cache/localCache';
 import { applySettings } from '#core/config/settings';
 import { apiClient } from '#core/http/apiClient';
@@ -202,6 +202,22 @@ describe('restoring a session', () => {
     await world.put('ehr', 'accounts', [{ _id: user.id, memberships: left }]);
     expect(await reopen()).toBeDefined();
     expect(sessionStore.getFacilityName()).toBe('Hilltop District Hospital');
+  });
+
+  test('does not wait for a server that says nothing, and obeys what it says late', async () => {
+    const { user } = await signIn('doctor');
+    await world.fail({ server: 'ehr', mode: 'slow', path: '/auth/select-facility' });
+    vi.useFakeTimers({ toFake: ['setTimeout'] });
+    const reopened = reopen();
+    await vi.advanceTimersByTimeAsync(2_500);
+    vi.useRealTimers();
+    expect(await reopened).toMatchObject({ user: { name: 'Daniel Okuk' } });
+    const ended = new Promise(listen =>
+      window.addEventListener('velto:session-expired', listen, { once: true }),
+    );
+    await world.put('ehr', 'accounts', [{ _id: user.id, memberships: [] }]);
+    await world.heal();
+    expect(await ended).toMatchObject({ detail: { message: expect.stringMatching(/^You no longer work/) } });
   });
 
   test('gives nothing for a session that cannot be read', async () => {

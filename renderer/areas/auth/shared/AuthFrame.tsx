@@ -2,6 +2,7 @@ import { Alert } from '@mantine/core';
 import type { ReactNode } from 'react';
 import logo from '#ui/assets/images/logos/logo.png?no-inline';
 import { AuthImageCarousel } from './AuthImageCarousel';
+import { useSlowServer } from './useSlowServer';
 import './auth.css';
 
 interface AuthFrameProps {
@@ -64,10 +65,11 @@ export function AuthAlert({ kind, children }: AuthAlertProps) {
 }
 
 /** Shown while nobody knows yet which screen comes. */
-export function AuthWaiting({ children = 'Loading...' }: { children?: ReactNode }) {
+export function AuthWaiting({ children }: { children?: ReactNode }) {
+  const slow = useSlowServer(!children);
   return (
     <main className="auth-waiting">
-      <p role="status">{children}</p>
+      <p role="status">{children || slow || 'Loading...'}</p>
     </main>
   );
 }

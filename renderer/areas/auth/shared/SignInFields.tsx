@@ -7,6 +7,7 @@ import { waitingText } from '#ui/shell/waitingTexts';
 import { AuthAlert } from './AuthFrame';
 import { useSignInNotice } from './signInNotice';
 import type { Credentials } from './usePageSignIn';
+import { useSlowServer } from './useSlowServer';
 
 export interface SignInFieldsProps {
   onLogin: (credentials: Credentials) => Promise<void> | void;
@@ -26,6 +27,7 @@ export function SignInFields({ onLogin, loading = false, ...props }: SignInField
   const [password, setPassword] = useState('');
   const notice = useSignInNotice();
   const { others } = useQueueCount();
+  const slow = useSlowServer(loading);
   const submit = () => {
     if (loading) return;
     // Names are pasted with line ends and blanks from letters and lists.
@@ -73,7 +75,7 @@ export function SignInFields({ onLogin, loading = false, ...props }: SignInField
         />
         {props.children}
         <Button type="submit" size="md" fullWidth disabled={loading}>
-          {loading ? 'Signing in...' : 'Sign in'}
+          {loading ? slow || 'Signing in...' : 'Sign in'}
         </Button>
       </Stack>
     </form>

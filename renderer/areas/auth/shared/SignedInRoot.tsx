@@ -77,5 +77,5 @@ function Leaving({ signIn }: { signIn: PageSignIn }) {
     if (error) keepSignInNotice({ text: error });
     void ended.current().then(leaveForSignIn);
   }, [restoring, leaving, error]);
-  return <AuthWaiting>{!restoring && error ? error : 'Loading...'}</AuthWaiting>;
+  return <AuthWaiting>{!restoring && error}</AuthWaiting>;
 }
