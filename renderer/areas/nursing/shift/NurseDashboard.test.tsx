@@ -148,6 +148,22 @@ test('an earlier "0" does not stay where the list could not be read again', asyn
   read.mockRestore();
 });
 
+test('whoever may go home and could not be read is missing in words, not in silence', async () => {
+  const read = vi.spyOn(dashboardAnalyticsService, 'getActivePatients');
+  const screen = await open();
+  const tab = screen.getByText(/^Pending labs \([1-9]/);
+  await expect.element(tab).toBeVisible();
+  await tab.click();
+  const rows = screen.getByRole('row').filter({ hasText: 'MW-' });
+  await expect.element(rows.first()).toBeVisible();
+  read.mockRejectedValue(new Error());
+  emitDataChanged(['patients'], 'update');
+  await expect.element(screen.getByText(/so some may be missing/)).toBeVisible();
+  await expect.element(rows.first()).toBeVisible();
+  await expect.element(screen.getByText('Pending labs', { exact: true })).toBeVisible();
+  read.mockRestore();
+});
+
 test('a long task and how many more are due, which come later than their patient, make the row no higher', async () => {
   const bed = (await world.records('ehr', 'beds')).find(each => each.bedNumber === 'MW-02')!;
   const { patientId, facilityId } = bed;

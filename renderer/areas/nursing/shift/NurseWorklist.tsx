@@ -173,13 +173,18 @@ export function NurseWorklist(props: NurseWorklistProps) {
       counts[value] > 0 ||
       (inThisView.length > 0 && KNOWN_LATE.includes(value)),
   );
+  const countOf = (value: WorklistTab) =>
+    of.hospitalFailed && KNOWN_LATE.includes(value)
+      ? undefined
+      : counts[value] || (of.isCounted ? 0 : undefined);
   const told = of.isWaiting ? null : myPatientsNotice(mine.data);
   const isResolving = told !== null && !mine.data;
   const notice = (isResolving ? null : told) ?? of.notice;
   // Only who is simply off duty has nothing to see to.
   const isOffDuty =
     hasNobody && isRosterKnown && mine.data?.careTeam != null && !mine.data.shift?.awaitingBeds;
-  const isUnknown = of.hospitalFailed && shown.length === 0 && KNOWN_LATE.includes(tab);
+  const areSomeMissing = of.hospitalFailed && KNOWN_LATE.includes(tab);
+  const isUnknown = areSomeMissing && shown.length === 0;
   const ofWard = tasks.filter(task => !patientIdOf(task) && !hasEnded(task));
 
   return (
@@ -218,7 +223,7 @@ export function NurseWorklist(props: NurseWorklistProps) {
             options={tabs.map(([value, label]) => ({
               value,
               label,
-              count: value === 'All' ? null : counts[value] || (of.isCounted ? 0 : undefined),
+              count: value === 'All' ? null : countOf(value),
             }))}
           />
         </Toolbar>
@@ -267,6 +272,13 @@ export function NurseWorklist(props: NurseWorklistProps) {
                 size="small"
               />
             }
+          />
+        )}
+        {areSomeMissing && !isUnknown && !of.failure && (
+          <LoadFailed
+            error={of.hospitalError}
+            what="The list could not be fully loaded, so some may be missing."
+            onRetry={of.reload}
           />
         )}
         {/* Below the patients: what stands there before them would be pushed away. */}
