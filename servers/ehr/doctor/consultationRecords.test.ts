@@ -72,11 +72,12 @@ function zoneAfterMidnight(): string {
 }
 
 test.each([
-  ['just now', 0],
-  ['before midnight', 2],
+  ['just now, and nobody checked them in', 0, { isWalkIn: true, status: 'scheduled' }],
+  ['before midnight, and nobody checked them in', 2, { isWalkIn: true, status: 'scheduled' }],
+  ['before midnight, for an appointment', 2, { status: 'checked_in' }],
 ])(
-  'whom the doctor has seen waits no more, though they came %s and nobody checked them in; a later appointment stays',
-  async (_, hours) => {
+  'whom the doctor has seen waits no more, though they came %s; a later appointment stays',
+  async (_, hours, state) => {
     const world = await openWorld({ sample: true });
     onTestFinished(async () => {
       await world.close();
@@ -98,8 +99,8 @@ test.each([
       {
         ...booking,
         _id: 'came',
+        ...state,
         referralId: 'asked',
-        isWalkIn: true,
         scheduledDate: new Date(now - hours * 3_600_000).toISOString(),
       },
       { ...booking, _id: 'next week', scheduledDate: new Date(now + 7 * 86_400_000).toISOString() },
