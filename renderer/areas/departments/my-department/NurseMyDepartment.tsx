@@ -12,17 +12,17 @@ import { ViewTabs } from '#ui/page/ViewTabs';
 import { patientName } from '#ui/people/patientFacts';
 import type { ScreenProps } from '#ui/shell/screen';
 import { CellLines } from '#ui/table/CellLines';
-import { badgeColumn, patientColumn } from '#ui/table/columns';
+import { patientColumn } from '#ui/table/columns';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import { useTableView } from '#ui/table/useTableView';
 import { departmentWorkspaceService } from '../services/departmentWorkspaceService';
 import { bedText, type Enrolment } from '../services/enrolment';
 import type { MyDepartment as Department } from '../services/workspace/access';
+import { dangerOfEnrolled, stateColumns } from '../shared/DepartmentPatientsTable';
 import type { EnrolledPatient } from '../shared/EnrolmentPanel';
 import { daysLate } from '../shared/workspaceRules';
 import type { AskedDepartment } from '../views';
-import { ENROLMENT_STATUSES, RISK_LEVELS } from '../vocabulary';
 import { MyDepartment, openPatientWith } from './MyDepartment';
 
 /** A nurse's departments, each with the patients that it looks after. */
@@ -82,8 +82,7 @@ const columns: Column<Enrolment>[] = [
       </CellLines>
     ),
   },
-  badgeColumn('riskLevel', 'Risk', row => row.riskLevel, RISK_LEVELS),
-  badgeColumn('status', 'Status', row => row.status, ENROLMENT_STATUSES, { sortable: false }),
+  ...stateColumns,
 ];
 
 interface NursePatientsProps {
@@ -159,6 +158,7 @@ function NursePatients({ department, nurseId, onOpenPatient }: NursePatientsProp
               rows={rows}
               columns={columns}
               people
+              critical={dangerOfEnrolled}
               onOpen={open}
               {...view.table(total)}
               empty={

@@ -30,16 +30,24 @@ function LateText({ dueAt }: { dueAt: string }) {
 export const dangerOfEnrolled = (row: Enrolment) =>
   dangerOf(row) || (row.status === 'active' && row.riskLevel === 'critical' && 'Critical risk');
 
+/** The risk that somebody has set. "Low" beside a dangerous result would calm whoever reads it. */
+export const riskShown = (row: Enrolment) => (row.riskLevel === 'low' && dangerOf(row) ? '' : row.riskLevel);
+
+/** How somebody stands with the department, and what is dangerous about them. */
+export const stateColumns: Column<Enrolment>[] = [
+  badgeColumn('status', 'Status', row => row.status, ENROLMENT_STATUSES, {
+    sortable: false,
+    below: row => dangerOf(row) && <ConditionTag of={row} />,
+  }),
+  badgeColumn('riskLevel', 'Risk', riskShown, RISK_LEVELS),
+];
+
 const columns: Column<Enrolment>[] = [
   { id: 'deptRegNo', title: 'Dept. no.', value: row => row.deptRegNo },
   patientColumn(row => row),
   dayColumn('enrolledAt', 'Enrolled', row => row.enrolledAt),
   { id: 'source', title: 'Source', value: enrolmentSourceLabel, sortable: false },
-  badgeColumn('status', 'Status', row => row.status, ENROLMENT_STATUSES, {
-    sortable: false,
-    below: row => dangerOf(row) && <ConditionTag of={row} />,
-  }),
-  badgeColumn('riskLevel', 'Risk', row => row.riskLevel, RISK_LEVELS),
+  ...stateColumns,
   {
     id: 'nextDueAt',
     title: 'Next follow-up',
@@ -120,8 +128,7 @@ function NarrowList({ of, onSelect, openId }: DepartmentPatientsTableProps) {
                   open={row._id === openId}
                   critical={Boolean(dangerOfEnrolled(row))}
                 >
-                  {/* "Low" beside a dangerous result would calm whoever reads it. */}
-                  {row.riskLevel && !(dangerOf(row) && row.riskLevel === 'low') && (
+                  {riskShown(row) && (
                     <Tag color={RISK_LEVELS.color(row.riskLevel)}>{RISK_LEVELS.label(row.riskLevel)}</Tag>
                   )}
                 </Row>

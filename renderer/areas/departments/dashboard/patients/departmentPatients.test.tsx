@@ -36,6 +36,10 @@ test('what is wrong with a patient is read whole on a small screen', async () =>
   await expect.poll(finding).not.toBeNull();
   expect(finding()!.scrollWidth).toBeLessThanOrEqual(finding()!.clientWidth);
 
+  await expect
+    .element(page.getByRole('row').filter({ hasText: criticalFindings[0]! }))
+    .not.toHaveTextContent('Low');
+
   // Beside an open patient the list is narrow: its red edge still says why, and nothing beside it calms.
   await page.getByRole('button', { name: 'View' }).click();
   const row = page.getByRole('list', { name: 'Patients of the department' }).getByRole('listitem');

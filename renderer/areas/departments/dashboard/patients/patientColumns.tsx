@@ -10,6 +10,7 @@ import { CellLines } from '#ui/table/CellLines';
 import { dayColumn, patientColumn, twoLines } from '#ui/table/columns';
 import type { Column } from '#ui/table/tableRules';
 import type { Enrolment } from '../../services/enrolment';
+import { riskShown } from '../../shared/DepartmentPatientsTable';
 import { daysLate } from '../../shared/workspaceRules';
 import { RISK_LEVELS } from '../../vocabulary';
 
@@ -103,9 +104,8 @@ export const patientColumns = (assign?: (enrolment: Enrolment) => void): Column<
               <StateTag>{titled(status)}</StateTag>
             )}
           </span>
-          <small data-risk={row.riskLevel}>
-            {row.riskLevel ? `${RISK_LEVELS.label(row.riskLevel)} risk` : 'Risk not set'}
-          </small>
+          {riskShown(row) && <small data-risk={row.riskLevel}>{RISK_LEVELS.label(row.riskLevel)} risk</small>}
+          {!row.riskLevel && <small>Risk not set</small>}
         </CellLines>
       );
     },
