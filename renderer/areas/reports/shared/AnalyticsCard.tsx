@@ -67,10 +67,12 @@ export function AnalyticsCard<T>(props: AnalyticsCardProps<T>) {
   const { title, subtitle, time, actions = [], section, flush, className } = props;
   const isLoading = Boolean(props.loading || section?.loading);
   const { content, height } = useFormerHeight(!isLoading);
+  // With its data come buttons beside the time, which would push it aside.
+  const isTimed = time && !isLoading;
   const tools =
-    time || actions.length > 0 ? (
+    isTimed || actions.length > 0 ? (
       <Group gap="xs" wrap="nowrap">
-        {time && (
+        {isTimed && (
           <Text size="xs" c="gray.7">
             {time}
           </Text>

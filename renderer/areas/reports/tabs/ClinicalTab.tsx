@@ -127,7 +127,8 @@ export function ClinicalTab({ period, onNavigate }: ReportTabProps) {
       >
         {rows => <AdmissionsMixChart data={rows} />}
       </AnalyticsChartCard>
-      {visits.data && registeredOf(visits.data).length > 0 && (
+      {/* It stands there from the first: what comes into the page later takes no turn. */}
+      {(!visits.data || registeredOf(visits.data).length > 0) && (
         <AnalyticsChartCard
           title="New patients"
           section={visits}

@@ -1,5 +1,6 @@
 import { useMemo } from 'react';
 import { clinicalFormsService } from '#areas/forms/services/clinicalFormsService';
+import { usePatientRecord } from '#areas/patients/services/usePatientRecord';
 import { usePresentVisit } from '#areas/patients/shared/usePresentVisit';
 import { useWholePatient } from '#areas/patients/shared/useWholePatient';
 import { counted } from '#core/display/counts';
@@ -158,21 +159,26 @@ interface SafetyProps {
   onNavigate?: Navigate;
 }
 
-/** Who she is, where she lies, and the way into her record: somebody has to find her. */
+/** Who she is, where she is now, and the way into her record: somebody has to find her. */
 function Mother({ row, onNavigate }: { row: Fields; onNavigate?: Navigate }) {
   const _id = asText(row.motherPatientId);
   const known = useMemo(() => ({ _id, name: asText(row.motherName) }), [_id, row.motherName]);
   const mother = useWholePatient(known);
+  const { loading } = usePatientRecord(_id);
   const visit = usePresentVisit(_id, known);
-  const place = [visit?.ward || asText(row.ward), visit?.bed || asText(row.bedNumber)].filter(Boolean);
+  // The report knows who is on the way from theatre: her bed would be found empty.
+  const place = [asText(row.ward) || visit?.ward, asText(row.bedNumber) || visit?.bed].filter(Boolean);
   const name = mother.name || patientName(mother);
   return (
     <>
       <button type="button" className="ra-link" onClick={() => onNavigate?.('patientDetails', mother)}>
-        {name || `Record ${_id}`}
+        {name || (loading ? '…' : `Record ${_id}`)}
       </button>
       <br />
-      <small>{[mother.mrn, ...place].filter(Boolean).join(' · ') || 'Not in a ward'}</small>
+      <small>{place.join(' · ') || 'Not in a ward'}</small>
+      <br />
+      {/* In a line of its own: it comes later, and would push the other columns aside. */}
+      <small>{mother.mrn || '\u00a0'}</small>
     </>
   );
 }
