@@ -3,8 +3,9 @@ import type { Fields, Row } from '#servers/kit/table';
 import type { BirthEntry } from '#servers/sample/births';
 import type { NicuStay } from '#servers/sample/nicu';
 import type { Patient } from '#servers/sample/patients';
-import type { Ward } from '#servers/sample/places';
+import type { Department, Ward } from '#servers/sample/places';
 import { leaveUnit, type Stay, takeBed } from './beds';
+import { headsOf } from './departmentAccess';
 import { notify } from './notifications';
 import { nursesOfWard, nursesOrCarers, presentEncounter } from './patientNow';
 import { admit } from './stays';
@@ -32,21 +33,27 @@ function tellUnit(call: Call, stay: Stay, { admissionReason = 'other' }: NicuSta
   const { patientId, wardId, ward, bedNumber } = stay;
   const name = call.table<Patient>('patients').get(patientId)?.fullName;
   const why = admissionReason !== 'other' && admissionReason.replaceAll('_', ' ');
-  const units = newbornWards(call).map(({ _id }) => _id);
+  const wards = newbornWards(call);
+  const units = wards.map(({ _id }) => _id);
   // Until it has a cot, it may lie in another ward, with nurses of its own.
   const isElsewhere = Boolean(bedNumber) && !units.includes(String(wardId));
   const cot = bedNumber && !isElsewhere ? `cot ${bedNumber}` : 'no cot yet';
   const place = isElsewhere && `now in ${ward}, Bed ${bedNumber}`;
-  const ofUnit = isElsewhere ? units.flatMap(unit => nursesOfWard(call, unit)) : [];
-  for (const hearer of new Set(ofUnit.length > 0 ? ofUnit : nursesOrCarers(call, patientId)))
-    if (hearer !== call.user._id)
-      notify(call, hearer, {
-        title: 'A baby comes into the newborn unit',
-        message: [name, why, cot, place].filter(Boolean).join(', '),
-        type: 'transfer',
-        priority: 'urgent',
-        patientId,
-      });
+  const others = (people: readonly string[]) => [...new Set(people)].filter(each => each !== call.user._id);
+  const ofUnits = units.flatMap(unit => nursesOfWard(call, unit));
+  const told = others(isElsewhere && ofUnits.length > 0 ? ofUnits : nursesOrCarers(call, patientId));
+  // The doctor who sends the baby may be the only one who has it.
+  const heads = wards
+    .filter(({ _id }) => isElsewhere || _id === wardId)
+    .flatMap(({ departmentId }) => headsOf(call, call.table<Department>('departments').get(departmentId)));
+  for (const hearer of told.length > 0 ? told : others([...ofUnits, ...heads]))
+    notify(call, hearer, {
+      title: 'A baby comes into the newborn unit',
+      message: [name, why, cot, place].filter(Boolean).join(', '),
+      type: 'transfer',
+      priority: 'urgent',
+      patientId,
+    });
 }
 
 /** Of several units: that of its twin, else that of its mother's department. */

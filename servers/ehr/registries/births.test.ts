@@ -314,6 +314,18 @@ test('of two newborn units a baby waits for a cot in that of its twin, else in t
   ]);
 });
 
+test('where nobody was given the newborn unit in this shift, whoever heads it hears of a baby that comes', async () => {
+  const { facilityId, user } = await world.signIn('doctor');
+  const unit = { _id: 'u1', type: 'nicu', name: 'Newborn unit', departmentId: 'paediatrics', facilityId };
+  await world.put('ehr', 'wards', [unit]);
+  await world.put('ehr', 'departments', [{ _id: 'paediatrics', headOfDepartmentId: 'head', facilityId }]);
+  const birth = { ...twin(1), attendingClinicianId: user.id, nicuAdmission: {} };
+  expect((await post('/registry/births', birth)).status).toBe(201);
+  expect(await world.records('ehr', 'notifications')).toMatchObject([
+    { recipientUserId: 'head', title: 'A baby comes into the newborn unit' },
+  ]);
+});
+
 test('the newborn unit hears of a baby that still lies in the bed of another ward', async () => {
   const { getCurrentShift } = await import('#areas/nursing/services/shifts');
   const { user, facilityId } = await world.signIn('nurse');
