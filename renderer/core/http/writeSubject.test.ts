@@ -18,6 +18,7 @@ test('an admission that names only a visit still says whose it is', () => {
 });
 
 test.each([
+  ['/outpatient/visits/create-visit/new', 'Outpatient visit'],
   ['/maintenance/inspections/7f3a/start', 'Inspection started'],
   ['/catering/meals/2026-12-31.lunch/wards/w1/dispatch', 'Meal sent to a ward'],
   ['/tasks/7f3a/start', 'Start'],

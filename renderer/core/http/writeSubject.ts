@@ -58,6 +58,7 @@ const ACTIONS: Record<string, string> = {
 
 /** Steps whose last word alone says too little: "start" what? */
 const STEPS: Record<string, string> = {
+  'create-visit/new': 'Outpatient visit',
   'meals/approve': 'Meal count approval',
   'wards/dispatch': 'Meal sent to a ward',
   'wards/receive': 'Meal received on a ward',
