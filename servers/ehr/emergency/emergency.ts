@@ -30,7 +30,7 @@ import { register } from '#servers/shared/referrals/steps';
 import { newStayId } from '#servers/shared/registerNumbers';
 import { endingWithDeath, presentStay } from '#servers/shared/stays';
 import { tellOperating } from '#servers/shared/theatre';
-import { newestAssessment, newestVitals, signsOfVisit } from '#servers/shared/triageSigns';
+import { signsOfVisit } from '#servers/shared/triageSigns';
 import { awayNow } from '#servers/shared/whereNow';
 
 type Visit = Encounter & Row;
@@ -44,6 +44,8 @@ function shown(call: Call, visit: Visit): Fields {
   const patient = call.table<Patient>('patients').get(visit.patientId);
   const triages = triagesOf(call).by('emergencyVisitId', visit._id).sort(newestFirst);
   const [triage] = triages;
+  // Whoever only takes a temperature in between has not looked at how awake they are.
+  const assessed = triages.find(({ triageAssessment }) => triageAssessment);
   return {
     ...visit,
     visitNumber: numberOf(visit),
@@ -66,9 +68,11 @@ function shown(call: Call, visit: Visit): Fields {
     arrivalDate: visit.startedAt,
     chiefComplaint: visit.reasonForVisit,
     triageTime: triage?.recordedAt,
-    triageVitals: newestVitals(triages),
+    // Under its time nothing that an earlier one has measured: that stands among the latest, with its own.
+    triageVitals: triage?.vitals,
     latestVitals: visit.status === 'active' ? vitalsSince(call, visit) : undefined,
-    triageAssessment: newestAssessment(triages),
+    triageAssessment: assessed?.triageAssessment,
+    assessedAt: assessed?.recordedAt,
     triageSigns: signsOfVisit(call, visit),
     mewsScore: triage?.mewsScore,
   };

@@ -134,7 +134,10 @@ export const emergencyService = {
         triageVitals: triage.vitals,
         latestVitals: triage.vitals,
         triageSigns: null,
-        ...(triage.triageAssessment && { triageAssessment: triage.triageAssessment }),
+        ...(triage.triageAssessment && {
+          triageAssessment: triage.triageAssessment,
+          assessedAt: triage.recordedAt,
+        }),
       },
     }),
   /** All triages of a patient, newest first. */

@@ -79,10 +79,14 @@ export const emergencyVisitOf = recordReader('visit', {
   doctorId: reference('doctorId', 'assignedDoctorId', 'doctor'),
   doctorName: text('doctorName', 'doctor.name'),
   triageTime: text('triageTime'),
+  /** Those of the triage at `triageTime` alone. */
   triageVitals: (visit): TriageVitals => inside(visit.triageVitals),
   /** Of each thing the newest since they came, also what was measured without a triage. */
-  latestVitals: (visit): TriageVitals & { recordedAt?: string } => inside(visit.latestVitals),
+  latestVitals: (visit): TriageVitals & { recordedAt?: string; measuredAt?: Record<string, string> } =>
+    inside(visit.latestVitals),
   triageAssessment: (visit): TriageAssessment => inside(visit.triageAssessment),
+  /** An earlier triage may have looked at more than the last one. */
+  assessedAt: text('assessedAt', 'triageTime'),
   triageSigns: triageSignsIn,
   mewsScore: number('mewsScore'),
   /** Who must not be left alone, whatever they came for. */

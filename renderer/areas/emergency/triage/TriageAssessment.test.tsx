@@ -1,11 +1,15 @@
 import { expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { formatDateTime } from '#core/kit/dates';
 import { processSyncQueue } from '#core/offline/syncEngine';
 import { startWork } from '#ui/testing/startWork';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
 import { emergencyService } from '../services/emergencyService';
+import { triageSteps } from '../services/triageFields';
 import { TriageAssessment } from './TriageAssessment';
+import { TriageVisitSummary } from './TriageHistory';
+import { measuredBefore } from './triageRules';
 
 test('somebody with critical values is not sorted among those who can wait without a question', async () => {
   await page.viewport(1300, 700);
@@ -44,4 +48,32 @@ test('somebody with critical values is not sorted among those who can wait witho
   await processSyncQueue({ force: true });
   await expect.element(told).not.toBeInTheDocument();
   await expect.poll(kept).not.toBe('');
+});
+
+test('what only an earlier triage has found never stands under the time of the last one', async () => {
+  await startWork('headnurse');
+  const [visit] = await emergencyService.getAllV2({ status: 'arrived' });
+  const at = (minutesAgo: number) => new Date(Date.now() - minutesAgo * 60_000).toISOString();
+  const [first, second] = [at(2), at(1)];
+  await emergencyService.recordTriage(visit!._id, {
+    vitals: { oxygenSaturation: 88, temperature: 36 },
+    triageAssessment: { avpu: 'pain' },
+    recordedAt: first,
+  });
+  await emergencyService.recordTriage(visit!._id, { vitals: { temperature: 39 }, recordedAt: second });
+  const triaged = await emergencyService.getById(visit!._id);
+  const fields = triageSteps().flatMap(step => step.fields);
+  const before = measuredBefore(fields, triaged);
+  expect(before).toContainEqual(expect.stringMatching(/^SpO₂ 88.%.\(.+\)$/));
+  expect(before).toContainEqual(expect.stringMatching(/^Temperature 39.°C$/));
+  const screen = await render(
+    <VeltoProvider>
+      <TriageVisitSummary visit={triaged} />
+    </VeltoProvider>,
+  );
+  const [last, earlier] = screen.getByRole('article').all();
+  await expect.element(last!).toHaveTextContent(formatDateTime(second));
+  await expect.element(last!).not.toHaveTextContent(/SpO2|AVPU/);
+  await expect.element(earlier!).toHaveTextContent(formatDateTime(first));
+  await expect.element(earlier!).toHaveTextContent('AVPU: Pain');
 });

@@ -88,7 +88,7 @@ export function TriageAssessment({
   const steps = useMemo(() => triageSteps(ageDays, isPregnant), [ageDays, isPregnant]);
   const fields = steps.flatMap(step => step.fields);
   const told = asText(firstOf(visit.data?.chiefComplaint, patient.chiefComplaint, patient.reasonForVisit));
-  const before = visit.data?.triageTime ? { ...visit.data.triageAssessment, ...visit.data.triageVitals } : {};
+  const before = visit.data?.triageTime ? visit.data : undefined;
   const finish = () => {
     onSuccess?.();
     onClose();
@@ -208,7 +208,7 @@ export function TriageAssessment({
                 disabled={draft.busy}
                 onChange={(key, text) => change({ texts: { ...values.texts, [key]: text } })}
               />
-              <Before found={measuredBefore(step.fields, before)} at={visit.data?.triageTime} />
+              {before && <Before found={measuredBefore(step.fields, before)} at={before.triageTime} />}
             </div>
             <div className="em-avpu">
               {step.signs === 'disability' && (

@@ -51,19 +51,26 @@ export function TriageHistoryTimeline({ patientId, emptyText, visitId }: TriageH
   );
 }
 
-/** The present triage of one visit, as it stands on its record. */
-export const TriageVisitSummary = ({ visit }: { visit: EmergencyVisit }) =>
-  visit.triageTime || visit.triageVitals || visit.triageAssessment ? (
-    <TriageCard
-      entry={{
-        recordedAt: visit.triageTime,
-        vitals: visit.triageVitals,
-        triageAssessment: visit.triageAssessment,
-        priority: visit.priority,
-        mewsScore: visit.mewsScore,
-      }}
-    />
-  ) : null;
+/** The present triage of one visit, as it stands on its record; what only an earlier one has assessed stands under its own time. */
+export function TriageVisitSummary({ visit }: { visit: EmergencyVisit }) {
+  const { triageTime, triageVitals, triageAssessment, assessedAt, priority, mewsScore } = visit;
+  if (!triageTime && !triageVitals && !triageAssessment) return null;
+  const isOneTriage = assessedAt === triageTime;
+  return (
+    <>
+      <TriageCard
+        entry={{
+          recordedAt: triageTime,
+          vitals: triageVitals,
+          triageAssessment: isOneTriage ? triageAssessment : undefined,
+          priority,
+          mewsScore,
+        }}
+      />
+      {!isOneTriage && <TriageCard entry={{ recordedAt: assessedAt, triageAssessment, priority }} />}
+    </>
+  );
+}
 
 /** Whoever lets somebody go reads how they are now beside how they came: all that the newest triage has not measured. */
 export function MeasuredSinceTriage({ visit }: { visit: EmergencyVisit }) {

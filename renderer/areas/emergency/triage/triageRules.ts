@@ -4,8 +4,14 @@ import {
   type MeasureField,
   type MeasureTexts,
 } from '#core/clinical/measureRules';
+import { momentText } from '#core/kit/dates';
 import { measureText } from '../services/criticalFindings';
-import type { TriageAssessment, TriageRecord, TriageVitals } from '../services/emergencyService';
+import type {
+  EmergencyVisit,
+  TriageAssessment,
+  TriageRecord,
+  TriageVitals,
+} from '../services/emergencyService';
 import {
   CATEGORIES_WITH_ACTIONS,
   TRIAGE_CATEGORIES,
@@ -50,12 +56,40 @@ export function rangeProblem(fields: readonly MeasureField[], texts: MeasureText
   return undefined;
 }
 
-/** What an earlier triage has measured, in the words of these fields. */
-export const measuredBefore = (fields: readonly MeasureField[], found: object): string[] =>
-  fields.flatMap(field => {
-    const value = (found as Record<string, unknown>)[field.key];
-    return typeof value === 'number' ? [measureText(field, String(value))] : [];
+/** Under which name the latest readings hold the time of each. */
+const TIME_OF: Record<string, string> = {
+  heartRate: 'heartRate',
+  respiratoryRate: 'respiration',
+  oxygenSaturation: 'spo2',
+  temperature: 'temp',
+  bloodPressureSystolic: 'bp',
+  bloodPressureDiastolic: 'bp',
+};
+
+type Triaged = Pick<
+  EmergencyVisit,
+  'triageTime' | 'triageVitals' | 'triageAssessment' | 'assessedAt' | 'latestVitals'
+>;
+
+/**
+ * What was measured before, in the words of these fields; whatever the last triage has not measured, with its own time:
+ * "SpO₂ 88 % (14:05)".
+ */
+export function measuredBefore(fields: readonly MeasureField[], visit: Triaged): string[] {
+  const { triageTime, triageVitals, triageAssessment, assessedAt, latestVitals } = visit;
+  const { measuredAt = {} } = latestVitals;
+  return fields.flatMap(field => {
+    const valueIn = (found: object) => (found as Record<string, unknown>)[field.key];
+    const [value, at] = [
+      [valueIn(triageVitals), triageTime],
+      [valueIn(triageAssessment), assessedAt],
+      [valueIn(latestVitals), measuredAt[TIME_OF[field.key] ?? '']],
+    ].find(([each]) => typeof each === 'number') ?? [undefined, ''];
+    if (value === undefined) return [];
+    const text = measureText(field, String(value));
+    return at && at !== triageTime ? `${text} (${momentText(String(at))})` : text;
   });
+}
 
 const VITALS = [
   'temperature',
