@@ -1,4 +1,5 @@
 import { asAmended } from '#areas/laboratory/services/amendments';
+import type { Measured } from '#core/clinical/patientWarnings';
 import { momentText } from '#core/kit/dates';
 import { accountName, accountsOf } from '../kit/accounts';
 import type { Call } from '../kit/routes';
@@ -61,6 +62,12 @@ function withDoubts<T extends Row>(call: Call, row: T): T {
   if (!fields.some(each => each.isDoubtful)) return row;
   return { ...row, isDoubtful: isWrong(row), fields: row.fields && fields };
 }
+
+/** "Potassium", "6.9 mmol/L": what a medicine is compared with. */
+export const measuredIn = (value: Fields): Measured => ({
+  name: String(what(value) ?? ''),
+  value: foundText(value),
+});
 
 /** "Potassium 6.9 mmol/L" */
 export const valueText = (value: Fields): string => `${String(what(value))} ${foundText(value)}`.trim();

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { departmentWorkspaceService } from '#areas/departments/services/departmentWorkspaceService';
 import { patientService } from '#areas/patients/services/patientService';
+import { resultConcerns, resultsIn } from '#core/clinical/resultDangers';
 import { apiClient } from '#core/http/apiClient';
 import { recordOf } from '#core/kit/answers';
 import { addDays, formatDay, toIsoDay } from '#core/kit/dates';
@@ -749,3 +750,22 @@ test.each([
     expect(await told()).toEqual(text ? [text] : []);
   }
 });
+
+test.each([
+  ['2.1 mmol/L', false, ['Glucose 2 hours after 75 g 2.1 mmol/L, and nobody has taken note']],
+  ['2.1 mmol/L', true, ['Glucose 2 hours after 75 g 2.1 mmol/L, and nobody has measured again']],
+  // Insulin is what they need, though a small number stands in the name of the test.
+  ['31 mmol/L', false, []],
+])(
+  'a critical result speaks for or against insulin by its value: %s, noted: %s',
+  async (value, isNoted, said) => {
+    const resultedAt = new Date().toISOString();
+    const testName = 'Glucose 2 hours after 75 g';
+    const result = { _id: 'sugar', patientId: _id, facilityId, testName, value, resultedAt };
+    const noting = isNoted ? { acknowledgedAt: resultedAt, acknowledgedBy: 'doctor' } : {};
+    await world.put('ehr', 'critical-results', [{ ...result, ...noting }]);
+    const { warnings = [] } = await patientService.getById(_id);
+    const concerns = resultConcerns({ name: 'insulin glargine' }, resultsIn(warnings));
+    expect(concerns.map(({ message }) => message.split(':')[0])).toEqual(said);
+  },
+);

@@ -17,7 +17,14 @@ import { chemotherapyLately } from './chemotherapy';
 import { type BedsideAlarm, criticalVitalsOf, earlyWarningOf, newbornDanger } from './criticalVitals';
 import { fetalHeartDanger } from './fetalHeart';
 import { isolationNow } from './isolation';
-import { alarmText, notedCriticals, notedText, openCriticals, valuesIn } from './laboratoryCriticals';
+import {
+  alarmText,
+  measuredIn,
+  notedCriticals,
+  notedText,
+  openCriticals,
+  valuesIn,
+} from './laboratoryCriticals';
 import { birthDayOf, bornAlike, namesakesOfAnyAge, notEndedHere, recordsOfSameNumber } from './namesakes';
 import { isPatientHere } from './patientHere';
 import { allergyEntriesOf, babiesBeside } from './patientNow';
@@ -40,7 +47,13 @@ const seenAtTriage: Tell = (call, patientId) =>
 const criticalResults: Tell = (call, patientId) =>
   openCriticals(call, undefined, patientId)
     .flatMap(valuesIn)
-    .map(row => ({ kind: 'result', text: alarmText(row), isUrgent: true }));
+    .map(row => ({
+      kind: 'result',
+      text: alarmText(row),
+      isUrgent: true,
+      // The findings of a picture fill a page, and nothing is measured in them.
+      ...(row.value !== undefined && { measured: measuredIn(row) }),
+    }));
 
 /** Whoever has taken note has not treated it yet: it stays until somebody has measured again. */
 const notedResults: Tell = (call, patientId) =>
@@ -48,6 +61,7 @@ const notedResults: Tell = (call, patientId) =>
     kind: 'noted',
     text: notedText(call, each),
     isUrgent: true,
+    measured: { name: each.testName, value: each.value },
   }));
 
 const measuredAtBed: Tell = (call, patientId) => {

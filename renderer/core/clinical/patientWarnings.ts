@@ -9,12 +9,27 @@ export interface PatientWarning {
   text: string;
   /** Somebody has to act on it. */
   isUrgent: boolean;
+  /** The value that it tells, as its record holds it. */
+  measured?: Measured;
+}
+
+/** "Potassium", "6.9 mmol/L" */
+export interface Measured {
+  name: string;
+  value: string;
+}
+
+function measuredIn(sent: unknown): Measured | undefined {
+  const { name, value } = inside(sent);
+  return asText(name) ? { name: asText(name), value: asText(value) } : undefined;
 }
 
 export const warningsIn = (sent: unknown): PatientWarning[] =>
   (Array.isArray(sent) ? sent : []).map(inside).flatMap(each => {
     const text = asText(each.text).trim();
-    return text ? [{ kind: asText(each.kind), text, isUrgent: each.isUrgent === true }] : [];
+    const measured = measuredIn(each.measured);
+    const warning = { kind: asText(each.kind), text, isUrgent: each.isUrgent === true };
+    return text ? [{ ...warning, ...(measured && { measured }) }] : [];
   });
 
 /** What was found and is dangerous now: an earlier "stable" did not know of it. That of a newborn is not its mother's. */

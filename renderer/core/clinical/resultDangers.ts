@@ -2,12 +2,9 @@ import { readableUnits } from '#core/display/measures';
 import { capital } from '#core/kit/words';
 import type { MedicineConcern } from './medicineChecks';
 import { isOneOf, type MetMedicine, OPIOIDS, SLEEP } from './medicineClasses';
-import type { PatientWarning } from './patientWarnings';
+import type { Measured, PatientWarning } from './patientWarnings';
 
-export interface DangerousResult {
-  name: string;
-  /** With its unit, or beside it. */
-  value: string;
+export interface DangerousResult extends Measured {
   /** Somebody knows of it, and nobody has measured again. */
   isNoted?: boolean;
   /** Its instrument has measured wrongly. */
@@ -329,14 +326,17 @@ export const isWatchedFor = (medicine: MetMedicine, name: string): boolean =>
 export const withoutNoting = (message: string): string =>
   message.replace(/, and nobody has (taken note|measured again)/g, '');
 
-/** The values that the patient's warnings tell: "Potassium 6.8 mmol/L, noted by Anna Wari". */
+/** "Breathing 6 /min": of a reading at the bed, in lists and from older servers nothing comes but the text. */
+function measuredIn(text: string): Measured {
+  const [, name = text, value = ''] = /^(.*?) ([<>≤≥]?\d.*?)(, noted .*)?$/.exec(text) ?? [];
+  return { name, value };
+}
+
+/** The values that the patient's warnings tell. */
 export const resultsIn = (warnings: readonly PatientWarning[]): DangerousResult[] =>
   warnings
     .filter(({ kind }) => ['result', 'noted', 'reading'].includes(kind))
-    .map(({ kind, text }) => {
-      const [, name = text, value = ''] = /^(.*?) ([<>≤≥]?\d.*?)(, noted .*)?$/.exec(text) ?? [];
-      return { name, value, isNoted: kind !== 'result' };
-    });
+    .map(({ kind, text, measured = measuredIn(text) }) => ({ ...measured, isNoted: kind !== 'result' }));
 
 /** What dangerous results say against a medicine: "Platelets 14 ×10⁹/L: heparin makes a bleeding more likely." */
 export function resultConcerns(

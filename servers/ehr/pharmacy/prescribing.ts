@@ -49,7 +49,7 @@ import { givenInTheatre } from '#servers/shared/dosesInTheatre';
 import { hivMedicinesOf } from '#servers/shared/hivCare';
 import { isDoubtful } from '#servers/shared/laboratoryControls';
 import {
-  foundText,
+  measuredIn,
   newestValues,
   notedCriticals,
   openCriticals,
@@ -468,10 +468,7 @@ const daysAgo = (days: number) => new Date(Date.now() - days * DAY).toISOString(
 function dangerousResultsOf(call: Call, patientId: string): DangerousResult[] {
   const open = openCriticals(call, ['laboratory', 'outside'], patientId).flatMap(valuesIn);
   return [
-    ...open.map(row => ({
-      name: String(row.testName ?? row.name ?? ''),
-      value: foundText(row),
-    })),
+    ...open.map(measuredIn),
     ...notedCriticals(call, patientId).map(({ testName, value }) => ({
       name: testName,
       value,

@@ -3,7 +3,7 @@ import { knownAllergyTo } from '#areas/pharmacy/services/medicineChecks';
 import { type AllergyState, everyAllergy } from '#core/clinical/allergyState';
 import { dayTotalIn, isDosedByWeight } from '#core/clinical/doseLimits';
 import type { MedicineFacts } from '#core/clinical/medicineFacts';
-import type { PatientWarning } from '#core/clinical/patientWarnings';
+import { type PatientWarning, warningInWords } from '#core/clinical/patientWarnings';
 import { resultConcerns, resultsIn } from '#core/clinical/resultDangers';
 import { lengthText } from '#core/display/lengths';
 import { formatWeight } from '#core/display/measures';
@@ -163,7 +163,7 @@ export function resultAgainst(
   warnings: readonly PatientWarning[],
 ): string | undefined {
   const [found] = resultConcerns({ name: facts.name || medicationName }, resultsIn(warnings));
-  return found && `${found.message} ${found.advice}`;
+  return found && warningInWords(`${found.message} ${found.advice}`);
 }
 
 /** "Metronidazole strengthens warfarin: danger of bleeding." as long as nobody has said why both are given. */

@@ -1,4 +1,4 @@
-import type { PatientWarning } from '#core/clinical/patientWarnings';
+import { type PatientWarning, warningInWords } from '#core/clinical/patientWarnings';
 import { resultConcerns, resultsIn } from '#core/clinical/resultDangers';
 import { formatClock } from '#core/display/dates';
 import { momentAt, wallTimeOf } from '#core/display/facilityTime';
@@ -44,7 +44,7 @@ export const doseProblem = (dose: string): string | undefined =>
 export function resultAgainst(drug: string, warnings: readonly PatientWarning[]): string | undefined {
   const results = resultsIn(warnings.filter(({ kind }) => kind !== 'reading'));
   const [found] = resultConcerns({ name: drug }, results);
-  return found && `${found.message} ${found.advice}`;
+  return found && warningInWords(`${found.message} ${found.advice}`);
 }
 
 /** A dose of nothing would not be kept: it is asked about before the record is saved. */
