@@ -90,6 +90,49 @@ test('an empty tab says what is not there, and clearing a search stays on its ta
   await expect.element(page.getByText('1 to 25 of 115')).toBeVisible();
 });
 
+function OwnFirst() {
+  const register = useRegister({
+    load: async ({ whose }: RegisterQuery<{ whose: string }>) => {
+      if (whose === 'team') await answered;
+      return { rows: invoices.slice(0, 2), total: 2 };
+    },
+    filters: { whose: 'mine' },
+  });
+  const { whose } = register.filters;
+  return (
+    <Register
+      of={register}
+      label="Invoices"
+      columns={columns}
+      first={row => whose === 'team' && row.id === 'i1'}
+    >
+      <button type="button" onClick={() => register.set({ whose: 'team' })}>
+        Team
+      </button>
+    </Register>
+  );
+}
+let answered: Promise<void>;
+
+test('a choice that orders rows anew leaves the former ones where they are until its own come', async () => {
+  let answer = () => {};
+  answered = new Promise(resolve => {
+    answer = resolve;
+  });
+  await render(
+    <VeltoProvider>
+      <OwnFirst />
+    </VeltoProvider>,
+  );
+  const rows = () => page.getByRole('row').elements().slice(1);
+  await expect.element(page.getByText('INV-2')).toBeVisible();
+  await page.getByRole('button', { name: 'Team' }).click();
+  await expect.element(page.getByText('Loading')).toBeInTheDocument();
+  expect(rows()[0]?.textContent).toContain('INV-1');
+  answer();
+  await expect.poll(() => rows()[0]?.textContent).toContain('INV-2');
+});
+
 test('rows that are out of sight are not acted on', async () => {
   await show();
   await page.getByRole('checkbox', { name: 'Select INV-1', exact: true }).click();
