@@ -7,11 +7,13 @@ import {
   type DoctorAvailability,
   whileAsShown,
 } from '#areas/frontdesk/services/appointmentsService';
+import { isStillHere } from '#areas/frontdesk/services/stillHere';
 import { patientService } from '#areas/patients/services/patientService';
 import { openDangersOf } from '#areas/patients/shared/openDangers';
 import { isPastDateTime, TASK_PAST_DATE_MESSAGE } from '#areas/tasks/services/taskActions';
 import { withDoctorTitle } from '#core/display/names';
 import { inOtherWords } from '#core/http/ApiError';
+import { serverNow } from '#core/http/serverTime';
 import { type Fields, idOf } from '#core/kit/answers';
 import { formatDateTime, localMoment } from '#core/kit/dates';
 import { apiErrorMessage } from '#core/kit/errors';
@@ -40,7 +42,6 @@ import {
   APPOINTMENT_DATE_FILTERS,
   type AppointmentStep,
   type DateFilter,
-  fitsList,
   identityOf,
   isClosed,
   isLeftByDeath,
@@ -97,8 +98,8 @@ export function DoctorAppointmentsPage(props: DoctorAppointmentsPageProps) {
     async (row: Appointment, openNewVisit: boolean) => {
       try {
         const patient = await findPatient(row);
-        // Whoever only looks at the patient of another day sees nobody for that appointment.
-        const isCome = openNewVisit || fitsList(row, 'today', 'all');
+        // Whoever looks at the record of somebody who is still to come sees nobody for that appointment.
+        const isCome = openNewVisit || isStillHere(row, serverNow());
         onNavigate('patientDetails', {
           ...patient,
           ...(openNewVisit && { openNewVisit }),

@@ -52,7 +52,7 @@ test('the next patient is taken: with the server the visit opens, without it the
   await vi.waitFor(() =>
     expect(onNavigate).toHaveBeenCalledWith(
       'patientDetails',
-      expect.objectContaining({ _id: patient._id, openNewVisit: true }),
+      expect.objectContaining({ _id: patient._id, openNewVisit: true, appointmentId: 'a1' }),
     ),
   );
   expect((await held())?.status).toBe('in_progress');
