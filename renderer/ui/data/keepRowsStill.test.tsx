@@ -92,36 +92,42 @@ test('allergies that come late push nothing below the patient’s bar away from 
   end();
 });
 
-test('an alarm that comes or is answered elsewhere pushes no button away from under the pointer', async () => {
-  const end = keepRowsStill();
-  const view = (alarm = '') => (
-    <VeltoProvider>
-      <main data-shell-main style={{ height: 300, overflow: 'auto' }}>
-        <NoticeRoom name="alarms of the ward" awaited={false}>
-          {alarm && <p>{alarm}</p>}
-        </NoticeRoom>
-        <div style={{ height: 400 }}>
-          <button type="button">Medicine round</button>
-        </div>
-      </main>
-      <button type="button">Help</button>
-    </VeltoProvider>
-  );
-  const { rerender } = await render(view());
-  const round = page.getByRole('button', { name: 'Medicine round' });
-  const top = () => Math.round(round.element().getBoundingClientRect().top);
-  await round.hover();
-  const before = top();
-  await rerender(view('SpO₂ 82 %'));
-  await expect.poll(() => document.querySelector('main')?.scrollTop).toBeGreaterThan(0);
-  expect(top()).toBe(before);
-  await rerender(view());
-  await expect.element(page.getByText('SpO₂ 82 %')).not.toBeInTheDocument();
-  await new Promise(requestAnimationFrame);
-  await expect.poll(top).toBe(before);
-  await rerender(view('SpO₂ 81 %'));
-  await page.getByRole('button', { name: 'Help' }).hover();
-  // Whoever has left sees the alarm.
-  await expect.poll(() => document.querySelector('main')?.scrollTop).toBe(0);
-  end();
-});
+test.each([
+  ['long', 400],
+  ['short', 100],
+])(
+  'an alarm that comes or is answered elsewhere pushes no button of a %s page away from under the pointer',
+  async (_, height) => {
+    const end = keepRowsStill();
+    const view = (alarm = '') => (
+      <VeltoProvider>
+        <main data-shell-main style={{ height: 300, overflow: 'auto' }}>
+          <NoticeRoom name="alarms of the ward" awaited={false}>
+            {alarm && <p>{alarm}</p>}
+          </NoticeRoom>
+          <div style={{ height }}>
+            <button type="button">Medicine round</button>
+          </div>
+        </main>
+        <button type="button">Help</button>
+      </VeltoProvider>
+    );
+    const { rerender } = await render(view());
+    const round = page.getByRole('button', { name: 'Medicine round' });
+    const top = () => Math.round(round.element().getBoundingClientRect().top);
+    await round.hover();
+    const before = top();
+    await rerender(view('SpO₂ 82 %'));
+    await expect.poll(() => document.querySelector('main')?.scrollTop).toBeGreaterThan(0);
+    expect(top()).toBe(before);
+    await rerender(view());
+    await expect.element(page.getByText('SpO₂ 82 %')).not.toBeInTheDocument();
+    await new Promise(requestAnimationFrame);
+    await expect.poll(top).toBe(before);
+    await rerender(view('SpO₂ 81 %'));
+    await page.getByRole('button', { name: 'Help' }).hover();
+    // Whoever has left sees the alarm.
+    await expect.poll(() => document.querySelector('main')?.scrollTop).toBe(0);
+    end();
+  },
+);

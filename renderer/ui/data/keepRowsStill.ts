@@ -6,6 +6,18 @@ const ABOVE = '[data-rows], .ui-oldness, .ui-notice-room, .pt-bar';
 /** Below alarms and a patient's bar all stays where it is, not only rows: allergies make the bar higher when they come late. */
 const STILL = '[data-rows], .ui-notice-room ~ *, .pt-bar ~ *';
 
+/** A page that ends too early for it gets free room below. */
+function scrollOn(page: HTMLElement, by: number): void {
+  const goal = page.scrollTop + by;
+  page.scrollTop = goal;
+  if (goal - page.scrollTop < 1) return;
+  const { clientHeight } = page;
+  // With so much below, it is as high as what it holds and this.
+  page.style.paddingBottom = `${clientHeight}px`;
+  page.style.paddingBottom = `${goal + 2 * clientHeight - page.scrollHeight}px`;
+  page.scrollTop = goal;
+}
+
 /**
  * What stands above the list in which somebody works pushes none of its rows away from under the pointer when it changes: a list
  * that shrinks keeps its room, and the page scrolls by as much as one grows. Once the pointer has left or lies still, it scrolls
@@ -26,7 +38,7 @@ export function keepRowsStill(): () => void {
     const grown = keepRoom(page);
     // A list in the column beside it pushes nothing.
     const pushed = own.getBoundingClientRect().top - top;
-    if (grown > 0 && pushed > 0) page.scrollTop += Math.min(grown, pushed);
+    if (grown > 0 && pushed > 0) scrollOn(page, Math.min(grown, pushed));
     if (forgetGone() && pushed < 0) pushBack(page, -pushed);
     look();
   };
@@ -64,7 +76,7 @@ export function keepRowsStill(): () => void {
     for (const list of above.keys()) list.style.minHeight = '';
     above.clear();
     const page = mainPart();
-    if (page) page.style.paddingTop = '';
+    if (page) page.style.paddingBlock = '';
     if (beganAtTop) page?.scrollTo({ top: 0 });
     beganAtTop = false;
   };
