@@ -15,6 +15,7 @@ import {
 } from './criticalVitals';
 import { fetalHeartDanger } from './fetalHeart';
 import { criticalResultsOf } from './laboratoryCriticals';
+import { encounterWhereServed } from './patientNow';
 import { newbornWarnings, suicideWarnings } from './patientWarnings';
 import { triageSignsOf } from './triageSigns';
 
@@ -78,14 +79,20 @@ function dangersByNearness(call: Call, patient: Patient & Row): string[][] {
 export const dangersOf = (call: Call, patient: Patient & Row): string[] =>
   dangersByNearness(call, patient).flat();
 
+/** Levels 1 and 2 can't wait, though nothing that was measured says so; such rows are red in every list. */
+function isUrgentAtTriage(call: Call, patientId: string): boolean {
+  const stay = encounterWhereServed(call, patientId);
+  return stay?.type === 'ED' && ['level_1', 'level_2'].includes(String(stay.priority));
+}
+
 /**
- * How somebody is: whoever is here and has a danger that nobody has answered is critical, whatever was said of them
- * earlier. Lists, their tabs and their counts ask here.
+ * How somebody is: whoever is here and has a danger that nobody has answered, or was sorted among those who can't wait, is
+ * critical, whatever was said of them earlier. Lists, their tabs and their counts ask here.
  */
-export const conditionNow = (call: Call, patient: Patient & Row, isHere: boolean): string =>
-  isHere && !patient.isDeceased && dangersOf(call, patient).length > 0
-    ? 'critical'
-    : (patient.condition ?? '');
+export function conditionNow(call: Call, patient: Patient & Row, isHere: boolean): string {
+  const isCritical = () => dangersOf(call, patient).length > 0 || isUrgentAtTriage(call, patient._id);
+  return isHere && !patient.isDeceased && isCritical() ? 'critical' : (patient.condition ?? '');
+}
 
 /** The same for a unit's board, which judges its own readings; blood sugar is none of them. */
 export function dangersBesideReadings(call: Call, patient: Patient & Row): string[] {

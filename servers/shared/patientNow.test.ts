@@ -155,6 +155,30 @@ test('with a dangerous reading somebody is critical in every list, not only in t
   }
 });
 
+test('whoever can’t wait by triage stands among the critical, as their row is red, until they have left the department', async () => {
+  await workAs(world, 'admin');
+  const { facilityId } = (await stays('IPD'))[0]!;
+  const startedAt = new Date().toISOString();
+  const visit = { _id: 'ed', type: 'ED', status: 'active', patientId: 'ada', startedAt, facilityId };
+  await world.put('ehr', 'patients', [
+    { _id: 'ada', fullName: 'Ada Low', condition: 'stable', facilityId, currentFacilityIds: [facilityId] },
+  ]);
+  const isCritical = async (path: string, changes: Fields) => {
+    await world.put('ehr', 'encounters', [{ ...visit, ...changes }]);
+    const { data } = await apiClient.get<{ data: Fields[] }>(path, { type: 'CRITICAL', limit: 500 });
+    return data.some(each => each._id === 'ada' || each.patientId === 'ada');
+  };
+  for (const path of ['/patients/directory', '/patients/census', '/encounters/facility-patients'])
+    expect(
+      [
+        await isCritical(path, { priority: 'level_2' }),
+        await isCritical(path, { priority: 'level_3' }),
+        await isCritical(path, { priority: 'level_1', status: 'discharged', endedAt: startedAt }),
+      ],
+      path,
+    ).toEqual([true, false, false]);
+});
+
 test('a newborn beside its mother that is in danger stands among the critical of the front desk, and is counted', async () => {
   await workAs(world, 'admin');
   const counted = async () => (await apiClient.get<{ data: Fields }>('/reports/summary')).data.criticalCount;
