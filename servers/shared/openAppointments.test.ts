@@ -85,6 +85,14 @@ test.each([
   expect(Object.values(await statuses())).toEqual(expected);
 });
 
+test('a visit that is kept open keeps its appointment, which ends with it', async () => {
+  await book({ first: WAITING, named: WAITING });
+  const { data } = await visit('named', { keepOpen: true });
+  expect(await statuses()).toEqual({ first: 'checked_in', named: 'checked_in' });
+  await ask('POST', `/outpatient/visits/${data._id}/end`);
+  expect(await statuses()).toEqual({ first: 'checked_in', named: 'completed' });
+});
+
 test('a visit that names none ends the one that runs, and of nobody only one of the doctor’s department', async () => {
   const me = (await world.records('ehr', 'staff')).find(each => each.userId === doctor.user.id)!;
   await world.put('ehr', 'staff', [{ _id: me._id, departmentId: 'medicine' }]);

@@ -5,6 +5,7 @@ import { holdsTyped } from '#servers/kit/searchText';
 import type { Fields } from '#servers/kit/table';
 import type { Encounter } from '#servers/sample/encounters';
 import type { Patient } from '#servers/sample/patients';
+import { closeSeen } from '#servers/shared/openAppointments';
 
 function shown(call: Call, visit: Encounter): Fields {
   const patient = call.table<Patient>('patients').get(visit.patientId);
@@ -80,9 +81,12 @@ export default routes({ read: 'patient:read', write: 'carers' }, ehr => {
     if (visit.status !== 'active') refuse(422, 'This visit has ended already');
     return shown(call, visits.update(visit._id, changes));
   };
-  ehr.post('/outpatient/visits/:id/end', call =>
-    change(call, { status: 'completed', isOpenVisit: false, endedAt: new Date().toISOString() }),
-  );
+  ehr.post('/outpatient/visits/:id/end', call => {
+    const endedAt = new Date().toISOString();
+    const ended = change(call, { status: 'completed', isOpenVisit: false, endedAt });
+    closeSeen(call, call.table<Encounter>('encounters').need(call.params.id));
+    return ended;
+  });
   ehr.patch('/outpatient/visits/:id/draft', call => change(call, { draft: call.body.draft }));
   ehr.get('/outpatient/visits/:id', call => {
     const visit = call.table<Encounter>('encounters').need(call.params.id);
