@@ -41,6 +41,17 @@ test('the views of a roster can be chosen though nobody answers for what a unit 
   await world.heal();
 });
 
+test('a roster whose rules could not be checked does not look as if it broke none', async () => {
+  const { world, user } = await startWork('admin');
+  await world.fail({ mode: 'status', status: 500, path: '/violations' });
+  await render(
+    <VeltoProvider>
+      <RosterBoardPage user={user} onNavigate={nothing} onLogout={nothing} hasStaffPage />
+    </VeltoProvider>,
+  );
+  await expect.element(page.getByText(/rules could not be checked/)).toBeVisible();
+});
+
 test('what the rules say to a swap moves no other swap', async () => {
   const { world } = await startWork('admin');
   await world.fail({ mode: 'slow', path: '/check' });

@@ -354,7 +354,10 @@ export function RosterBoard({ board }: { board: RosterBoardStore }) {
           {view === 'roster' && (
             <>
               <p className="rb-legend">
-                <span data-state="gap">−1</span> unfilled <span data-state="open">!</span> breaks a rule
+                <span data-state="gap">−1</span> unfilled <span data-state="open">!</span>{' '}
+                {board.violations.error && !board.violations.data
+                  ? 'rules could not be checked'
+                  : 'breaks a rule'}
               </p>
               <Checkbox
                 label="Only dates with unfilled shifts"
