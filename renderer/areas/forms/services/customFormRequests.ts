@@ -1,4 +1,4 @@
-import { isOfflineError } from '#core/http/ApiError';
+import { isOfflineError, statusOf } from '#core/http/ApiError';
 import { isRecord } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
 import { type Ids, type RouteTable, routeCalls } from '#core/kit/routeCalls';
@@ -33,3 +33,6 @@ export function customFormsErrorText(error: unknown): string {
   if (isOfflineError(error) && !hasOwnWords && !error.message) return OFFLINE;
   return apiErrorMessage(error, 'Something went wrong with this form. Please try again.');
 }
+
+/** Who may not see the forms of a place has none there; a session that ended or a busy server says nothing of them. */
+export const hasNoForms = (error: unknown): boolean => [403, 404].includes(statusOf(error) ?? 0);

@@ -49,7 +49,7 @@ import {
   saveOfflinePatientSnapshot,
 } from './offlineForms';
 
-export { customFormsErrorText, unwrapCustomFormsAnswer } from './customFormRequests';
+export { customFormsErrorText, hasNoForms, unwrapCustomFormsAnswer } from './customFormRequests';
 export { createFormBuilderApi, type FormBuilderApi } from './formBuilderApi';
 
 /** A filled own form, as it is sent. */

@@ -3,14 +3,13 @@ import { IconCloudOff } from '@tabler/icons-react';
 import { useCallback, useEffect, useState } from 'react';
 import { patientOf } from '#areas/patients/services/patient';
 import { isFeatureVisible, useFacilityFeatures } from '#core/access/features';
-import { statusOf } from '#core/http/ApiError';
 import { InTurn } from '#ui/data/InTurn';
 import { useLoaded } from '#ui/data/useLoaded';
 import { lazyDialog } from '#ui/dialogs/lazyDialog';
 import { NoticeRoom } from '#ui/page/NoticeRoom';
 import { patientNumber } from '#ui/people/patientFacts';
 import type { IdentifiedPatient } from '#ui/people/patientIdentity';
-import { customFormsService } from '../services/customFormsService';
+import { customFormsService, hasNoForms } from '../services/customFormsService';
 import type { AvailableForm, FormPlaceContext } from '../services/formPlaces';
 import { rememberPatient } from '../services/offlineForms';
 import { barForms, entryToOpen, formHint, isDone, mergeOffers, stateText } from './formsBarRules';
@@ -49,9 +48,6 @@ function factsOf(patient: IdentifiedPatient) {
   return { fullName, mrn: patientNumber(patient), gender, dateOfBirth };
 }
 
-/** Who may not see forms here has none; a session that ended or a busy server says nothing of them. */
-const hasNone = (error: unknown) => [403, 404].includes(statusOf(error) ?? 0);
-
 /** What a place offers, and what others do whose forms count there too: those that this person may not see have none. */
 async function loadOffers(context: FormPlaceContext, also: readonly string[], signal: AbortSignal) {
   const ask = async (touchpoint: string) => ({
@@ -61,7 +57,7 @@ async function loadOffers(context: FormPlaceContext, also: readonly string[], si
   const others = also.filter(place => place !== context.touchpoint).map(ask);
   const offers = await Promise.allSettled([ask(context.touchpoint), ...others]);
   const failed = offers.find(
-    (offer, place) => offer.status === 'rejected' && (place === 0 || !hasNone(offer.reason)),
+    (offer, place) => offer.status === 'rejected' && (place === 0 || !hasNoForms(offer.reason)),
   );
   if (failed?.status === 'rejected') throw failed.reason;
   return mergeOffers(offers.flatMap(offer => (offer.status === 'fulfilled' ? [offer.value] : [])));
@@ -112,7 +108,7 @@ export function PatientFormsBar(props: PatientFormsBarProps) {
 
   const { data, error } = offered;
   // A required one must not vanish in silence.
-  const isUnknown = !data && Boolean(error) && !hasNone(error);
+  const isUnknown = !data && Boolean(error) && !hasNoForms(error);
   const { chips, others } = barForms(data?.forms ?? []);
   const open = (form: AvailableForm) => setOpened({ form, place: props });
   const missing = data?.requiredMissing.length ?? 0;

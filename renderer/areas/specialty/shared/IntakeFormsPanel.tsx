@@ -1,9 +1,8 @@
 import { Select, Stack, Text } from '@mantine/core';
 import { useState } from 'react';
 import { departmentsService } from '#areas/departments/services/departmentsService';
-import { customFormsService } from '#areas/forms/services/customFormsService';
+import { customFormsService, hasNoForms } from '#areas/forms/services/customFormsService';
 import { ClinicalFormPanel } from '#areas/forms/shared/ClinicalFormPanel';
-import { isRefusal } from '#core/http/ApiError';
 import { inside, listOf } from '#core/kit/answers';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -53,7 +52,7 @@ export function IntakeFormsPanel({ departmentId, enrolment, canEdit, user }: Spe
     if (code && (await mayLeave())) setChosen(code);
   };
   // What could not be loaded is no "none": the bar stands there, and says so.
-  const hasBar = own.data ? own.data.forms.length > 0 : Boolean(own.error) && !isRefusal(own.error);
+  const hasBar = own.data ? own.data.forms.length > 0 : Boolean(own.error) && !hasNoForms(own.error);
   const none = !own.loading && (
     <Text size="sm" c="dimmed" p="md">
       {hasBar ? NO_FORMS : NO_FORMS_AT_ALL}
