@@ -77,13 +77,15 @@ interface BoardSectionFrameProps {
   title: string;
   /** The colour of its dot, such as "critical"; what presses nobody has none. */
   color?: string;
+  /** What that colour says, where the title does not: "2 severe". */
+  means?: string;
   /** How many there are; left out while nobody knows. */
   total?: number;
   children: ReactNode;
 }
 
 /** A section that draws its rows itself, as one that loads them does: `BoardRow`s in a `ul`. */
-export function BoardSectionFrame({ title, color, total, children }: BoardSectionFrameProps) {
+export function BoardSectionFrame({ title, color, means, total, children }: BoardSectionFrameProps) {
   const id = useId();
   return (
     <section
@@ -94,6 +96,7 @@ export function BoardSectionFrame({ title, color, total, children }: BoardSectio
     >
       <h3 id={id}>
         {title} {total !== undefined && <span>{total.toLocaleString('en')}</span>}
+        {means && <span>{means}</span>}
       </h3>
       {children}
     </section>

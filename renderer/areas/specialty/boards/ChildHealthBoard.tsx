@@ -25,6 +25,10 @@ export function ChildHealthBoard({ departmentId, officerId, onSelect }: Specialt
       {answer => {
         const count = countsOf(answer);
         const list = (name: string) => listOf<Fields>(answer[name]).map(childOf);
+        const malnourished = list('malnutrition');
+        const severe = malnourished.filter(({ muac }) => muac === 'sam').length;
+        const doses = list('immunisationDue');
+        const overdue = doses.filter(({ status }) => status === 'overdue').length;
         return (
           <>
             <BoardTiles
@@ -35,8 +39,8 @@ export function ChildHealthBoard({ departmentId, officerId, onSelect }: Specialt
                 { label: 'Due in 2 weeks', value: count('dueThisFortnight') },
                 { label: 'Up to date', value: count('upToDate') },
                 { label: 'No schedule yet', value: count('noSchedule'), color: 'warning' },
-                { label: 'SAM', value: count('sam'), color: 'critical' },
-                { label: 'MAM', value: count('mam'), color: 'warning' },
+                { label: 'SAM', value: count('sam'), color: MUAC_STATUSES.color('sam') },
+                { label: 'MAM', value: count('mam'), color: MUAC_STATUSES.color('mam') },
                 { label: 'Weight loss', value: count('weightLoss'), color: 'warning' },
                 {
                   label: 'Not measured in 90 days (under 5)',
@@ -46,7 +50,12 @@ export function ChildHealthBoard({ departmentId, officerId, onSelect }: Specialt
               ]}
             />
             <Board>
-              <BoardSection title="Malnutrition" color="critical" rows={list('malnutrition')}>
+              <BoardSection
+                title="Malnutrition"
+                color={MUAC_STATUSES.color(severe > 0 ? 'sam' : 'mam')}
+                means={`${severe || 'none'} severe`}
+                rows={malnourished}
+              >
                 {row => (
                   <ClientRow
                     key={row.enrolmentId}
@@ -66,8 +75,9 @@ export function ChildHealthBoard({ departmentId, officerId, onSelect }: Specialt
               </BoardSection>
               <BoardSection
                 title="Immunisation due and overdue"
-                color="warning"
-                rows={list('immunisationDue')}
+                color={DOSE_STATUSES.color(overdue > 0 ? 'overdue' : 'due')}
+                means={overdue > 0 ? `${overdue} overdue` : undefined}
+                rows={doses}
                 empty="No doses due in the next two weeks."
               >
                 {row => (
