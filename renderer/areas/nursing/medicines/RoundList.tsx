@@ -78,6 +78,7 @@ function Stop({ stop, isOpen, onOpen, onState }: StopProps) {
       className="mr-stop"
       aria-current={isOpen ? 'true' : undefined}
       data-quiet={state === 'quiet' || undefined}
+      data-away={Boolean(patient.away) || undefined}
       onClick={() => onOpen(patient._id)}
     >
       <span>{bed}</span>
