@@ -138,7 +138,6 @@ test('an operation from its booking to the bill: prepared, checked, every swab c
   await button(report, 'Close').last().click();
 
   await openPart(record, 'Theatre Charge');
-  await button(record, 'Generate Charge').click();
   await button(record, 'Finalize Charge').click();
   await button(page.getByRole('dialog', { name: 'Finalize Charge' }), 'Finalize Charge').click();
   await record.getByText('Finalized').waitFor();

@@ -12,6 +12,7 @@ import type { Fields } from '#servers/kit/table';
 import { dayThere, todayOf } from '#servers/kit/wallClock';
 import type { StaffMember } from '#servers/sample/staff';
 import { leaveBed, needFreeBed, stateOf, takeBed } from '#servers/shared/beds';
+import { chargeOperation } from '#servers/shared/billing/operationCharges';
 import { tellBloodBank } from '#servers/shared/bloodUnits';
 import { listedBooking } from '#servers/shared/listedBooking';
 import { administratorsOf, notify } from '#servers/shared/notifications';
@@ -624,6 +625,7 @@ function changeStatus(call: Call<'id'>) {
   if (['cancelled', 'postponed'].includes(status) && !isWithdrawn)
     tellOfChange(call, booking, `Operation ${status}`, accountName(call.user));
   const changed = changeBooking(call, booking, { ...fields, status });
+  if (status === 'completed') chargeOperation(call, bookingHere(call, booking._id));
   if (hasBegun(status)) tellWard(call, booking.patientId);
   return bedKept ? { ...changed, bedKept } : changed;
 }

@@ -58,13 +58,18 @@ const dayIn = (value: unknown) => String(value ?? '').slice(0, 10);
 const isOfDay = ({ effectiveFrom, effectiveTo }: PricedService, day: string) =>
   dayIn(effectiveFrom) <= day && (!effectiveTo || dayIn(effectiveTo) >= day);
 
-function priceIn(call: Call, service: Service): PricedService | undefined {
-  const { facilityId, category, description, examination } = service;
+/** The hospital's prices of one kind that hold today. */
+export function pricesIn(call: Call, facilityId: string, category: string): PricedService[] {
   const today = todayOf(call);
-  const items = call
+  return call
     .table<PricedService>('ehr:fee-schedule')
     .by('category', category)
     .filter(item => item.isActive && item.facilityId === facilityId && isOfDay(item, today));
+}
+
+function priceIn(call: Call, service: Service): PricedService | undefined {
+  const { facilityId, category, description, examination } = service;
+  const items = pricesIn(call, facilityId, category);
   const named = items.find(item => plain(item.description) === plain(description));
   const wanted = examination && examinationOf(examination);
   if (named || !wanted) return named;

@@ -119,14 +119,14 @@ const finalize = (bookingId: string) =>
     tone: 'main',
     keep: 'Keep as a draft',
     warn: charge =>
-      `${amountText(charge, charge.totalAmount)} goes on the account of the patient’s visit. The charge can’t be changed here any more.`,
+      `The patient’s visit is charged ${amountText(charge, charge.totalAmount)}. The charge can’t be changed here any more.`,
     send: charge =>
       operatingTheatresService.finalizeCharge(charge._id, { bookingId, total: charge.totalAmount }),
     done: 'Charge finalized',
     failed: 'Failed to finalize charge',
   });
 
-/** What the operation costs: made from theatre time and tariff, completed by hand, then put on the patient's account. */
+/** What the operation costs: made from theatre time and tariff as soon as it is over, then completed by hand. */
 export function TheatreChargeSection({ bookingId, canManage }: { bookingId: string; canManage: boolean }) {
   const [editing, setEditing] = useState(false);
   const charge = useOnePart(bookingId, operatingTheatresService.getChargeByBooking, PARTS.charge);
