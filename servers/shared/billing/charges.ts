@@ -50,6 +50,8 @@ interface Service {
   quantity?: number;
   /** What counts where the hospital's price list has no such service. */
   unitPrice?: number;
+  /** Somebody has said what this one costs: the price list is not asked. */
+  isAgreed?: boolean;
 }
 
 const plain = (text: unknown) => String(text).trim().toLowerCase();
@@ -104,7 +106,7 @@ export function postCharge(call: Call, service: Service): (Charge & Row) | undef
       .sort((a, b) => b.startedAt.localeCompare(a.startedAt))[0];
   // Who never came to the hospital pays where the work was done.
   if (!stay) return undefined;
-  const listed = priceIn(call, service);
+  const listed = service.isAgreed ? undefined : priceIn(call, service);
   const unitPrice = listed?.standardPrice ?? service.unitPrice ?? 0;
   const lacksPrice = !listed && service.unitPrice === undefined;
   if (lacksPrice) askForPrice(call, service);

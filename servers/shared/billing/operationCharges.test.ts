@@ -35,7 +35,12 @@ beforeEach(async () => {
 });
 
 /** An operation of an hour that began so many minutes ago, and is completed now. */
-async function operate(procedureNameSnapshot: string, minutes: number, more: object = {}): Promise<string> {
+async function operate(
+  procedureNameSnapshot: string,
+  minutes: number,
+  more: object = {},
+  outcome = 'successful',
+): Promise<string> {
   const [, theatre] = await world.records('ehr', 'operating-theatres');
   await world.put('ehr', 'operating-theatres', [{ ...theatre, hourlyRate: 400, ...more }]);
   const [booking] = await world.records('ehr', 'theatre-bookings');
@@ -50,7 +55,7 @@ async function operate(procedureNameSnapshot: string, minutes: number, more: obj
   };
   const running = { _id, id: _id, status: 'in_progress', durationMinutes: 60, plannedPostOpBedId: null };
   await world.put('ehr', 'theatre-bookings', [{ ...booking, ...own, ...times, ...running }]);
-  const over = { status: 'completed', outcome: 'successful', keepSameBed: true };
+  const over = { status: 'completed', outcome, keepSameBed: true };
   expect((await ask('PATCH', `${theatres}/${_id}/status`, over)).status).toBe(200);
   return _id;
 }
@@ -60,7 +65,7 @@ const chargeOf = async (id: string) =>
 
 const account = async () =>
   (await world.records('ehr', 'charge-items'))
-    .filter(each => each.encounterId === stay._id && each.category === 'theatre' && each.status !== 'voided')
+    .filter(each => each.encounterId === stay._id && each.category === 'surgery' && each.status !== 'voided')
     .map(each => `${each.status} ${each.description} ${each.netAmount}`)
     .sort();
 
@@ -79,21 +84,29 @@ test('an operation stands on the account once it is over, and the account follow
   });
   const save = (...costItems: object[]) => ask('PATCH', `${theatres}/charges/${charge._id}`, { costItems });
   const time = item('Theatre time', 1, 500);
-  const [mesh, clip] = [item('Mesh', 2, 45), item('Clip', 1, 3)];
+  const [mesh, spinal] = [item('Mesh', 2, 45), item('Spinal anaesthesia', 1, 3)];
   await save(time);
-  await save(time, mesh, clip, clip);
-  const all = ['Clip 3', 'Clip 3', 'Hernia repair, left 1180', 'Mesh 90', 'Theatre time 500'];
+  await save(time, mesh, spinal, spinal);
+  const all = [
+    'Hernia repair, left 1180',
+    'Mesh 90',
+    'Spinal anaesthesia 3',
+    'Spinal anaesthesia 3',
+    'Theatre time 500',
+  ];
   expect(await account()).toEqual(all.map(each => `posted ${each}`));
 
   expect((await ask('POST', `/invoicing/encounters/${stay._id}/consolidate`)).status).toBe(201);
   const billed = all.map(each => `billed ${each}`);
-  expect(await save(time, { ...mesh, quantity: 1 }, clip, clip)).toMatchObject({ code: 'ALREADY_BILLED' });
+  expect(await save(time, { ...mesh, quantity: 1 }, spinal, spinal)).toMatchObject({
+    code: 'ALREADY_BILLED',
+  });
   expect(await account()).toEqual(billed);
   expect(await chargeOf(id)).toMatchObject({ totalAmount: 1180 + 500 + 90 + 6 });
   // What was forgotten comes on the next invoice.
-  expect((await save(time, mesh, clip, clip, clip)).status).toBe(200);
+  expect((await save(time, mesh, spinal, spinal, spinal)).status).toBe(200);
   expect((await ask('PATCH', `${theatres}/charges/${charge._id}/finalize`, {})).status).toBe(200);
-  expect(await account()).toEqual([...billed, 'posted Clip 3']);
+  expect(await account()).toEqual([...billed, 'posted Spinal anaesthesia 3']);
 });
 
 test('what a cashier has voided stays so, and comes back only where the theatre charges it anew', async () => {
@@ -108,6 +121,11 @@ test('what a cashier has voided stays so, and comes back only where the theatre 
   await save([]);
   await save(charge.costItems);
   expect(await account()).toEqual(['posted Hernia repair, left 1180', 'posted Theatre time 400']);
+});
+
+test('of an operation that was given up only the time in theatre is charged', async () => {
+  await operate('Hernia repair, left', 30, {}, 'abandoned');
+  expect(await account()).toEqual(['posted Theatre time 200']);
 });
 
 test('nobody pays for the hours in which an operation was forgotten, nor for another hospital’s price', async () => {

@@ -35,8 +35,12 @@ function minutesIn(booking: BookingRow): number {
 
 const nameOf = ({ procedureNameSnapshot }: BookingRow): string => procedureNameSnapshot || 'Operation';
 
-/** The nearest name counts: "Hernia repair, left" costs what "Hernia repair" does, unless it has a price of its own. */
+/**
+ * The nearest name counts: "Hernia repair, left" costs what "Hernia repair" does, unless it has a price of its own. What was
+ * given up is not paid for as if it had been done.
+ */
 function tariffOf(call: Call, booking: BookingRow): number | undefined {
+  if (booking.outcome === 'abandoned') return 0;
   const name = nameOf(booking).toLowerCase();
   const named = pricesIn(call, booking.facilityId, 'surgery')
     .filter(each => name.startsWith(each.description.toLowerCase()))
@@ -94,8 +98,8 @@ export function putOnAccount(call: Call, charge: OperationCharge & Row, booking:
     chargesOf(call).update(old._id, { status: 'voided', voidReason, sourceId: undefined });
   }
   const { patientId, encounterId, facilityId } = booking;
-  const about = { patientId, encounterId, facilityId, category: 'theatre' };
-  return lines.map(line => postCharge(call, { ...about, ...line })).every(Boolean);
+  const about = { patientId, encounterId, facilityId, category: 'surgery' };
+  return lines.map(line => postCharge(call, { ...about, ...line, isAgreed: true })).every(Boolean);
 }
 
 /** The charge of a finished operation: made once, and on the patient's account from then on. */
