@@ -1,7 +1,7 @@
 import { type ClinicalForms, provideClinicalForms } from '#areas/patients/services/clinicalForms';
 import { isAdminUser } from '#core/access/roleGroups';
 import { listen } from '#core/events/windowEvents';
-import { getCurrentUser, setFacilityLoader } from '#core/session/sessionStore';
+import { addFacilityLoader, getCurrentUser } from '#core/session/sessionStore';
 import { provideBadge } from '#ui/shell/badges';
 import { screen } from '#ui/shell/screen';
 import { clinicalFormsService, type FormEntryList } from './services/clinicalFormsService';
@@ -16,7 +16,7 @@ import {
 import { refreshCustomFormsCache } from './services/offlineForms';
 
 // The next hour may be without a connection: the facility's forms are fetched before anybody opens one.
-setFacilityLoader(() => refreshCustomFormsCache({ force: true }));
+addFacilityLoader(() => refreshCustomFormsCache({ force: true }));
 void refreshCustomFormsCache();
 
 const { getDefinition, getContext, listEntries, addEntry, openPrintable } = clinicalFormsService;

@@ -78,5 +78,5 @@ test.each([
   await world.put('ehr', 'roster-settings', [{ _id: facilityId, timezone: 'Pacific/Marquesas' }]);
   const [patient] = await women(world);
   await render(<VeltoProvider>{dialog(patient)}</VeltoProvider>);
-  await expect.element(page.getByText(/^By this computer's clock/)).toBeVisible();
+  await expect.element(page.getByText(/^By the facility's clock/)).toBeVisible();
 });

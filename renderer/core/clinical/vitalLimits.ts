@@ -3,6 +3,7 @@ import {
   type DateValue,
   dateOnly,
   formatDay,
+  hospitalNow,
   momentText,
   parseDay,
   parseMoment,
@@ -349,7 +350,7 @@ export function ageDaysOf(
   on?: DateValue,
 ): number | undefined {
   const born = parseDay(dateOnly((patient?.dateOfBirth || patient?.dob) as DateValue));
-  const day = parseDay(on) ?? parseDay(timeNow())!;
+  const day = parseDay(on) ?? parseDay(hospitalNow())!;
   // A change of the clock makes a day longer or shorter.
   if (born && born <= day) return Math.round((day.getTime() - born.getTime()) / 86_400_000);
   const years = asNumber(patient?.age);

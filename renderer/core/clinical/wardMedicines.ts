@@ -1,4 +1,4 @@
-import { dateOnly, today } from '#core/kit/dates';
+import { dateOnly, hospitalDay } from '#core/kit/dates';
 import { isOnceOnly } from './medicineFacts';
 import { withUsualNames } from './medicineWords';
 
@@ -20,7 +20,7 @@ interface GivenMedicine {
  * What a ward gives by the needle or under two signatures goes home with nobody unless a doctor writes it. A single dose
  * of a later day, such as the next one of a course, somebody else gives. The day is the hospital's.
  */
-export function isOfTheWard(order: GivenMedicine, day = today()): boolean {
+export function isOfTheWard(order: GivenMedicine, day = hospitalDay()): boolean {
   const { medicationName, route, form, startDate } = order;
   // By what they hold: "Oramorph" is morphine, and whoever needs "Lantus" needs it at home.
   const names = withUsualNames(medicationName);

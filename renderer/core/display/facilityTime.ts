@@ -156,3 +156,9 @@ export function otherClockNote(zone: string | undefined): string {
     ? `By this computer's clock, which shows ${times.here}. At the facility it is ${times.there}.`
     : '';
 }
+
+/** Beside a field whose times are those of the facility's clock: names it where this computer shows another time. */
+export function facilityClockNote(zone: string | undefined): string {
+  const times = clocksApart(zone);
+  return times ? `By the facility's clock, which shows ${times.there} now.` : '';
+}

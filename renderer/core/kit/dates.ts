@@ -68,6 +68,31 @@ export const timeNow = (): Date => clock();
 /** Today as "YYYY-MM-DD", in local time, by the servers' clock. */
 export const today = (): string => toIsoDay(clock());
 
+let onTheWall = (moment: Date) => moment;
+/** Whoever knows the hospital's time zone tells it here: this computer may be set to another. */
+export const followHospital = (onWall: (moment: Date) => Date): void => {
+  onTheWall = onWall;
+};
+
+/**
+ * A moment as the hospital's clock shows it, whatever this computer is set to. Only for showing it and for reading its day and hours:
+ * it is another moment.
+ */
+export function onHospitalClock(value: DateValue): Date | undefined {
+  const moment = parseMoment(value);
+  return moment && !isDayOnly(value) ? onTheWall(moment) : moment;
+}
+
+/** The same to be worded: a date without a time, or a text that is none, stays as it came. */
+export const byHospitalClock = (value: DateValue): DateValue =>
+  isDayOnly(value) ? value : (onHospitalClock(value) ?? value);
+
+/** What the hospital's clock shows now. */
+export const hospitalNow = (): Date => onTheWall(clock());
+
+/** The hospital's today: by it a medicine ends, blood expires and a newborn grows older. */
+export const hospitalDay = (): string => toIsoDay(hospitalNow());
+
 /** The day some days later (or earlier), as "YYYY-MM-DD"; changes of the clock don't shift it. */
 export function addDays(value: DateValue, days: number): string {
   const date = parseDay(value);
@@ -95,13 +120,13 @@ export function isOverdue(due: DateValue, now: Date = timeNow()): boolean {
 }
 
 /** Completed years from a date of birth; `undefined` without a readable one, or for one in the future. */
-export function ageOf(birthDate: DateValue, on: Date = timeNow()): number | undefined {
+export function ageOf(birthDate: DateValue, on: Date = hospitalNow()): number | undefined {
   const months = ageInMonths(birthDate, on);
   return months === undefined ? undefined : Math.floor(months / 12);
 }
 
 /** Completed months from a date of birth: the age that counts for small children. */
-export function ageInMonths(birthDate: DateValue, on: Date = timeNow()): number | undefined {
+export function ageInMonths(birthDate: DateValue, on: Date = hospitalNow()): number | undefined {
   const birth = parseDay(dateOnly(birthDate));
   if (!birth || birth > on) return undefined;
   const months = (on.getFullYear() - birth.getFullYear()) * 12 + on.getMonth() - birth.getMonth();

@@ -32,11 +32,11 @@ export interface FacilityMembership {
   deletedAt?: string | null;
 }
 
-let facilityLoader: (() => Promise<unknown>) | undefined;
+const facilityLoaders = new Set<() => Promise<unknown>>();
 
 /** What a subsystem keeps per facility (the custom forms, for work without a connection) loads after each choice. */
-export function setFacilityLoader(load: () => Promise<unknown>): void {
-  facilityLoader = load;
+export function addFacilityLoader(load: () => Promise<unknown>): void {
+  facilityLoaders.add(load);
 }
 
 const store = (key: SessionKey, value: string | undefined) => {
@@ -101,7 +101,7 @@ export async function selectFacility(facilityId: string): Promise<unknown> {
   ]);
   // Whoever comes back to the same facility works on at once with what is known of it.
   if (former !== facilityId || !readKey('velto_facility_features')) await lookedUp;
-  facilityLoader?.().catch(() => {});
+  for (const load of facilityLoaders) load().catch(() => {});
   return answer.body;
 }
 

@@ -1,4 +1,4 @@
-import { dateOnly, today } from '#core/kit/dates';
+import { dateOnly, hospitalDay, today } from '#core/kit/dates';
 import type { EntryCheck, EntryRules } from './typedEntry';
 
 export interface DateLimits {
@@ -7,8 +7,11 @@ export interface DateLimits {
   min?: string;
 }
 
+/** The hospital may be a day ahead of this computer: a baby of this morning is none of tomorrow. */
+const present = () => [today(), hospitalDay()].sort()[1]!;
+
 /** The latest allowed date as an ISO date, or an empty text. */
-export const latestOf = ({ max }: DateLimits): string => (max === undefined ? today() : (max ?? ''));
+export const latestOf = ({ max }: DateLimits): string => (max === undefined ? present() : (max ?? ''));
 
 /** What somebody typed or pasted, in the mask "DD / MM / YYYY". */
 export function maskDate(text: string): string {

@@ -1,6 +1,6 @@
 import { formatClock } from '#core/display/dates';
 import { asText, type Fields, firstOf, isRecord } from '#core/kit/answers';
-import { type DateValue, MONTHS, parseMoment } from '#core/kit/dates';
+import { type DateValue, MONTHS, onHospitalClock } from '#core/kit/dates';
 import { capital } from '#core/kit/words';
 import { PRINT_FONT } from './printFont';
 import { PRINT_STYLE } from './printStyle';
@@ -23,12 +23,14 @@ const ESCAPES: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;'
 export const escapePrintText = (value: unknown): string =>
   value === null || value === undefined ? BLANK : asText(value).replace(/[&<>"]/g, sign => ESCAPES[sign]!);
 
+const dayText = (date: Date) => `${MONTHS[date.getMonth()]} ${date.getDate()}, ${date.getFullYear()}`;
+
 /** "March 5, 2024"; what is no date is printed as it came. */
 export function formatPrintDate(value: unknown): string {
   if (value === null || value === undefined || value === '') return BLANK;
   // Births and doses are calendar dates, though they are sent as midnight UTC.
   const date = momentOf(value);
-  return date ? `${MONTHS[date.getMonth()]} ${date.getDate()}, ${date.getFullYear()}` : asText(value);
+  return date ? dayText(date) : asText(value);
 }
 
 /** A date without a time, also in the way in which servers send one: it names no hour. */
@@ -41,13 +43,13 @@ export function printedBirth({ dateOfBirth, ...person }: Fields): string {
   return year ? `about ${year}` : formatPrintDate(dateOfBirth);
 }
 
-/** The moment of a birth or death; a calendar day is that day here, wherever here is. */
+/** A birth or death as the hospital's clock shows it; a calendar day is that day, wherever this computer is. */
 export const momentOf = (value: unknown): Date | undefined =>
-  parseMoment(CALENDAR_DAY.exec(asText(value))?.[1] ?? (value as DateValue));
+  onHospitalClock(CALENDAR_DAY.exec(asText(value))?.[1] ?? (value as DateValue));
 
 /** "09:05 AM"; nothing for a date without a time. */
 export function formatPrintTime(value: unknown): string {
-  const date = CALENDAR_DAY.test(asText(value)) ? undefined : parseMoment(value as DateValue);
+  const date = CALENDAR_DAY.test(asText(value)) ? undefined : onHospitalClock(value as DateValue);
   return formatClock(date, '');
 }
 
@@ -56,9 +58,9 @@ export function formatPrintTime(value: unknown): string {
  * stands for a time that nobody knows.
  */
 export function printedMoment(value: unknown): { day: string; time: string } {
-  const at = parseMoment(value as DateValue);
+  const at = onHospitalClock((value ?? '') as DateValue);
   const isTimeKnown = at !== undefined && at.getHours() + at.getMinutes() > 0;
-  return { day: formatPrintDate(at ?? value), time: isTimeKnown ? formatPrintTime(at) : '' };
+  return { day: at ? dayText(at) : formatPrintDate(value), time: isTimeKnown ? formatClock(at, '') : '' };
 }
 
 export const printFieldRow = (label: string, value: unknown): string =>

@@ -6,7 +6,7 @@ import { ORDER_PRIORITY_OPTIONS } from '#areas/pharmacy/vocabulary';
 import { firstAfterToday } from '#core/clinical/doseHours';
 import { wordedDose, wordedUnit } from '#core/clinical/medicineFacts';
 import { formatOpsDateShort, minutesOf, wallTimeOf } from '#core/display/facilityTime';
-import { addDays, formatDay, today } from '#core/kit/dates';
+import { addDays, formatDay, hospitalDay, onHospitalClock } from '#core/kit/dates';
 import { twoDigits } from '#core/kit/words';
 import { useMinute } from '#ui/data/useMinute';
 import { ChoiceChips } from '#ui/inputs/ChoiceChips';
@@ -162,9 +162,13 @@ export function MedicineFields({ of, isOnWard = false }: { of: Prescriptions; is
  * dose for now as well.
  */
 function firstDose(draft: PrescriptionDraft, now: Date): string {
-  if (!draft.frequency || (draft.startDate && draft.startDate !== today())) return '';
-  const day = today();
-  const first = firstAfterToday(toMedicationOrderBody(draft, ''), day, minutesOf(wallTimeOf(now)?.time));
+  if (!draft.frequency || (draft.startDate && draft.startDate !== hospitalDay())) return '';
+  const day = hospitalDay();
+  const first = firstAfterToday(
+    toMedicationOrderBody(draft, ''),
+    day,
+    minutesOf(wallTimeOf(onHospitalClock(now))?.time),
+  );
   if (!first) return '';
   const when = first.day === addDays(day, 1) ? 'tomorrow' : formatOpsDateShort(first.day);
   return `First dose ${when} ${twoDigits(first.hour)}:00`;
@@ -181,7 +185,7 @@ function Later({ of, isOnWard }: { of: Prescriptions; isOnWard: boolean }) {
   if (!open && !problems.numberOfRepeatsAllowed)
     return (
       <Text size="sm" c="gray.7">
-        {first ? <b>{first}</b> : `Starts ${formatDay(draft.startDate || today())}`} ·{' '}
+        {first ? <b>{first}</b> : `Starts ${formatDay(draft.startDate || hospitalDay())}`} ·{' '}
         {priority?.short ?? draft.fhirPriority} ·{' '}
         {repeats ? `${repeats} repeat${repeats === '1' ? '' : 's'}` : 'no repeats'}
         <Button variant="subtle" size="compact-xs" ml={4} onClick={() => setOpen(true)}>
@@ -194,7 +198,7 @@ function Later({ of, isOnWard }: { of: Prescriptions; isOnWard: boolean }) {
       <DateInput
         label="Starts"
         max=""
-        value={draft.startDate || today()}
+        value={draft.startDate || hospitalDay()}
         onChange={event => change({ startDate: event.target.value })}
       />
       <Select

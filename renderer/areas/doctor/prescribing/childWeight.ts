@@ -8,7 +8,7 @@ import { ageDaysOf } from '#core/clinical/vitalLimits';
 import { ageText } from '#core/display/ages';
 import { formatWeight } from '#core/display/measures';
 import { asText, idOf } from '#core/kit/answers';
-import { formatDay, parseDay, today } from '#core/kit/dates';
+import { formatDay, hospitalDay, parseDay } from '#core/kit/dates';
 import { typedNumber } from '#core/kit/typedNumber';
 import { useLoaded } from '#ui/data/useLoaded';
 import type { OrderPatient } from '../shared/orderTypes';
@@ -53,7 +53,7 @@ export function useChildWeight(patient: OrderPatient, weighedNow?: number): Chil
     const question = askAboutGrowth('weight', weighedNow, person, last);
     // Nobody is an adult by a slipped point.
     return question || isDosedByWeight({ ageDays, weightKg: weighedNow })
-      ? { state: 'known', kg: weighedNow, at: today(), isUnsaved: true, question, last }
+      ? { state: 'known', kg: weighedNow, at: hospitalDay(), isUnsaved: true, question, last }
       : undefined;
   }
   if (weighed.data === undefined) return { state: weighed.error ? 'failed' : 'loading' };

@@ -10,7 +10,7 @@ import {
 import { MEDICATION_FREQUENCIES, MEDICATION_ROUTES } from '#areas/pharmacy/vocabulary';
 import { type MedicineFacts, medicineFactsOf } from '#core/clinical/medicineFacts';
 import { asNumber } from '#core/kit/answers';
-import { formatDay, today } from '#core/kit/dates';
+import { formatDay, hospitalDay } from '#core/kit/dates';
 import { typedNumber } from '#core/kit/typedNumber';
 import type { VisitLink } from '../shared/orderTypes';
 import { isOnceAWeek } from './doseWarnings';
@@ -211,7 +211,7 @@ export function draftFacts(draft: PrescriptionDraft): MedicineFacts {
     dosageUnit: draft.doseUnit,
     duration: draft.duration,
   });
-  const isLater = draft.startDate !== '' && draft.startDate !== today();
+  const isLater = draft.startDate !== '' && draft.startDate !== hospitalDay();
   return {
     ...facts,
     duration: [facts.duration, isLater && `from ${formatDay(draft.startDate)}`].filter(Boolean).join(' '),
@@ -255,7 +255,7 @@ export function toMedicationOrderBody(
     dosageUnit: draft.doseUnit,
     route: normaliseRoute(draft.route),
     frequency: draft.frequency,
-    startDate: draft.startDate || today(),
+    startDate: draft.startDate || hospitalDay(),
     duration,
     durationUnit: duration === undefined ? undefined : 'days',
     instructions: instructions || undefined,

@@ -2,7 +2,7 @@ import { Button, Select } from '@mantine/core';
 import { IconPlus } from '@tabler/icons-react';
 import { useState } from 'react';
 import { idOf } from '#core/kit/answers';
-import { today } from '#core/kit/dates';
+import { hospitalDay } from '#core/kit/dates';
 import { ActionError } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -45,7 +45,7 @@ const fits = (unit: BloodUnit, { group, component, status, expiry }: Filters) =>
   (!group || fromBloodGroupCode(unit.bloodGroup) === group) &&
   (!component || fromBloodComponentCode(unit.component) === component) &&
   (!status || unitStatus(unit) === status) &&
-  (!expiry || (!isGone(unit) && freshness(unit, today()) === expiry));
+  (!expiry || (!isGone(unit) && freshness(unit, hospitalDay()) === expiry));
 
 const HERE: FilteredHere<StockUnit, Filters> = {
   textOf: unit => `${unitName(unit)} ${unit.donorName ?? ''}`,
@@ -105,7 +105,7 @@ export function BloodBankInventoryScreen({ isLabAdmin = false }: { isLabAdmin?: 
 
   const actionsOf = (unit: StockUnit) => {
     // What has expired can only be thrown away.
-    const state = stateFor(unit, today());
+    const state = stateFor(unit, hospitalDay());
     return [
       // Whoever it made ill, nobody else gets it.
       state === 'quarantined' &&
@@ -132,7 +132,7 @@ export function BloodBankInventoryScreen({ isLabAdmin = false }: { isLabAdmin?: 
   const units = stock.loaded.data?.rows;
   const isHistoryMissing = (stock.loaded.data as { isHistoryMissing?: boolean } | undefined)
     ?.isHistoryMissing;
-  const figures = summary.data && stockFigures(summary.data, units ?? [], today());
+  const figures = summary.data && stockFigures(summary.data, units ?? [], hospitalDay());
   const unknown = summary.error && !summary.data ? null : undefined;
   const tiles: StatTile[] = [
     { label: 'Total Units', value: figures ? figures.total : unknown },

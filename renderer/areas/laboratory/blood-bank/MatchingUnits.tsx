@@ -1,7 +1,7 @@
 import { Button, Stack, Text } from '@mantine/core';
 import { useState } from 'react';
 import { idOf } from '#core/kit/answers';
-import { formatDateTime, today } from '#core/kit/dates';
+import { formatDateTime, hospitalDay } from '#core/kit/dates';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
@@ -21,7 +21,7 @@ interface MatchingUnitsProps {
   reload: { reload: () => Promise<void> };
 }
 
-const isKept = (unit: BloodUnit) => stateFor(unit, today()) === 'reserved';
+const isKept = (unit: BloodUnit) => stateFor(unit, hospitalDay()) === 'reserved';
 
 /** What the server offers for a request, and what it keeps for it. Nothing is decided from this list. */
 export function MatchingUnits({ request, reload }: MatchingUnitsProps) {
@@ -62,7 +62,7 @@ export function MatchingUnits({ request, reload }: MatchingUnitsProps) {
     },
   );
   const isOver = isFinal(request);
-  const free = (units.data ?? []).filter(unit => stateFor(unit, today()) === 'available');
+  const free = (units.data ?? []).filter(unit => stateFor(unit, hospitalDay()) === 'available');
   return (
     <>
       <ActionError of={issue} />
@@ -125,7 +125,7 @@ interface MatchStepProps {
 }
 
 function MatchStep({ unit, isOver, issue, onCrossmatch }: MatchStepProps) {
-  const state = stateFor(unit, today());
+  const state = stateFor(unit, hospitalDay());
   const crossmatch = (
     <Button size="xs" variant="default" onClick={onCrossmatch}>
       Perform Crossmatch

@@ -1,6 +1,6 @@
 import { Alert, Select, TextInput } from '@mantine/core';
 import { idOf } from '#core/kit/answers';
-import { today } from '#core/kit/dates';
+import { hospitalDay } from '#core/kit/dates';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { type Problems, useDraft } from '#ui/dialogs/useDraft';
 import { usePrompt } from '#ui/dialogs/usePrompt';
@@ -38,7 +38,7 @@ const check = ({ bloodGroup, component, volumeMl, expiryDate }: UnitDraft): Prob
       Number(volumeMl) > 0 &&
       donationProblem(volumeMl) && { volumeMl: donationProblem(volumeMl) }),
     ...(!expiryDate && { expiryDate: 'Expiry date is required.' }),
-    ...(isPastUse({ expiryDate }, today()) && { expiryDate: 'It has expired already.' }),
+    ...(isPastUse({ expiryDate }, hospitalDay()) && { expiryDate: 'It has expired already.' }),
   };
 };
 
@@ -65,7 +65,7 @@ export function ReceiveBloodUnitModal({ onSuccess, onClose }: ModalProps) {
       expiryDate: '',
       storageLocation: '',
       donor: null,
-      collectionDate: today(),
+      collectionDate: hospitalDay(),
     },
     check,
     save: async unit => {

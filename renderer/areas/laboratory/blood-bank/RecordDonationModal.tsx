@@ -1,6 +1,6 @@
 import { Alert, Text, TextInput } from '@mantine/core';
 import { idOf } from '#core/kit/answers';
-import { today } from '#core/kit/dates';
+import { hospitalDay } from '#core/kit/dates';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { usePrompt } from '#ui/dialogs/usePrompt';
@@ -27,19 +27,19 @@ export function RecordDonationModal({ donor, onSuccess, onClose }: RecordDonatio
   >({
     first: {
       volumeMl: 450,
-      collectionDate: today(),
-      expiryDate: expiryOf('', today()),
+      collectionDate: hospitalDay(),
+      expiryDate: expiryOf('', hospitalDay()),
       storageLocation: '',
     },
     check: ({ volumeMl, expiryDate }) => ({
       ...(!expiryDate && { expiryDate: 'Expiry date is required.' }),
-      ...(isPastUse({ expiryDate }, today()) && { expiryDate: 'It has expired already.' }),
+      ...(isPastUse({ expiryDate }, hospitalDay()) && { expiryDate: 'It has expired already.' }),
       ...(Number(volumeMl) > 0
         ? donationProblem(volumeMl) && { volumeMl: donationProblem(volumeMl) }
         : { volumeMl: 'Volume is required.' }),
     }),
     save: async ({ volumeMl, collectionDate, expiryDate, storageLocation }) => {
-      const kept = keepingQuestion({ component: 'Whole Blood', expiryDate }, collectionDate || today());
+      const kept = keepingQuestion({ component: 'Whole Blood', expiryDate }, collectionDate || hospitalDay());
       if (kept && !(await prompt.confirm(kept))) throw new Error('Correct the expiry date.');
       const doubt = donationQuestion(donor);
       if (doubt && !(await prompt.confirm(doubt))) throw new Error('Nothing was saved.');
@@ -78,7 +78,7 @@ export function RecordDonationModal({ donor, onSuccess, onClose }: RecordDonatio
           value={draft.values.collectionDate}
           onChange={event => {
             const collectionDate = event.target.value;
-            draft.change({ collectionDate, expiryDate: expiryOf(collectionDate, today()) });
+            draft.change({ collectionDate, expiryDate: expiryOf(collectionDate, hospitalDay()) });
           }}
         />
         <DateInput label="Expiry Date" withAsterisk max="" {...draft.field('expiryDate')} />

@@ -1,7 +1,7 @@
 import { ActionIcon, Button, Select, Text } from '@mantine/core';
 import { IconTrash } from '@tabler/icons-react';
 import { asNumber, idOf } from '#core/kit/answers';
-import { today } from '#core/kit/dates';
+import { hospitalDay } from '#core/kit/dates';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { usePrompt } from '#ui/dialogs/usePrompt';
@@ -36,11 +36,11 @@ export function SplitBloodUnitModal({ unit, onSuccess, onClose }: SplitBloodUnit
   const draft = useDraft({
     first: { outputs: [EMPTY] as readonly OutputDraft[] },
     async save({ outputs }) {
-      const problem = splitProblem(outputs, sourceMl, today());
+      const problem = splitProblem(outputs, sourceMl, hospitalDay());
       if (problem) throw new Error(problem);
       for (const output of outputs) {
         const part = { ...output, component: toBloodComponentCode(output.component) };
-        const refusal = splitRefusal(unit, part, today());
+        const refusal = splitRefusal(unit, part, hospitalDay());
         if (refusal) throw new Error(`${output.component} ${refusal}.`);
         const question = keepingQuestion(output, unit.collectionDate);
         if (question && !(await prompt.confirm(question)))

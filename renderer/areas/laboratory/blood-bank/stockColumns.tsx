@@ -1,5 +1,5 @@
 import { asNumber } from '#core/kit/answers';
-import { dateOnly, formatDay, today } from '#core/kit/dates';
+import { dateOnly, formatDay, hospitalDay } from '#core/kit/dates';
 import { dayColumn } from '#ui/table/columns';
 import type { Column } from '#ui/table/tableRules';
 import type { BloodUnit } from '../services/bloodBankService';
@@ -21,7 +21,7 @@ export const BloodGroup = ({ of }: { of: unknown }) => (
 
 /** The last day on which it may be given. */
 export function Expiry({ unit }: { unit: BloodUnit }) {
-  const state = freshness(unit, today());
+  const state = freshness(unit, hospitalDay());
   const words = { expired: ' Expired', soon: ' Expiring soon', fresh: '', unknown: '' }[state];
   return (
     <span className="bb-expiry" data-state={state}>

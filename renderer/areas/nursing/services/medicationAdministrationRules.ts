@@ -22,7 +22,7 @@ import { isOneOf } from '#core/clinical/medicineClasses';
 import { type MedicineFacts, medicineFactsOf, wordedFrequency } from '#core/clinical/medicineFacts';
 import { wallTimeOf } from '#core/display/facilityTime';
 import { asNumber, asText, type Fields, firstOf, idOf, inside, recordsIn } from '#core/kit/answers';
-import { parseMoment, today } from '#core/kit/dates';
+import { hospitalDay, parseMoment } from '#core/kit/dates';
 import { agreementTo, dayTotalWith, isGivenAgainAtOnce, orderedInTheatre } from './dosesOfDay';
 
 export type DoseOutcome = MarAdministration['status'];
@@ -601,7 +601,7 @@ export function arrangeDoses(
       });
     if (row.isPaused) found.paused.push(row);
     if (!row.isCurrent) return;
-    const isStarted = !row.startDate || row.startDate.slice(0, 10) <= today();
+    const isStarted = !row.startDate || row.startDate.slice(0, 10) <= hospitalDay();
     const isOpenOnce = row.isOnce && !lastGivenAt && unplanned.length === 0 && isStarted;
     const isUnplanned = !row.isAsNeeded && !row.isOnce && view.isPlanned === false;
     const isOpen = isUnplanned

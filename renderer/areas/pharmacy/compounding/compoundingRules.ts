@@ -1,5 +1,5 @@
 import { asNumber, asText, type Fields, firstOf, idOf, isRecord, recordsIn } from '#core/kit/answers';
-import { type DateValue, dateOnly, today } from '#core/kit/dates';
+import { type DateValue, dateOnly, hospitalDay } from '#core/kit/dates';
 import { vocabulary } from '#ui/badges/vocabulary';
 import { isRecalled, type RecalledStockKeys } from '../services/recalledStock';
 import type { StockResult } from '../ward-supply/stockResults';
@@ -123,7 +123,7 @@ export function askedOf(formula: CompoundingFormula | undefined, used: BatchIngr
 export const isOwnBatch = ({ preparedBy }: CompoundingBatch, userId: string): boolean =>
   preparedBy.id !== '' && preparedBy.id === userId;
 
-export const isPastUse = ({ beyondUseDate }: CompoundingBatch, day = today()): boolean =>
+export const isPastUse = ({ beyondUseDate }: CompoundingBatch, day = hospitalDay()): boolean =>
   beyondUseDate !== '' && beyondUseDate < day;
 
 export interface FormulaForm {
@@ -216,7 +216,7 @@ export interface Lot {
 export function lotsOf(
   items: readonly StockResult[],
   recalls: RecalledStockKeys,
-  day = today(),
+  day = hospitalDay(),
 ): Readonly<Record<string, readonly Lot[]>> {
   const lots: Record<string, Lot[]> = {};
   for (const { medicineId, drugCode, batchNumber, expiryDate, quantity = 0 } of items) {
@@ -228,7 +228,7 @@ export function lotsOf(
   return lots;
 }
 
-export function checkBatch({ formulaId, ingredients }: BatchForm, day = today()) {
+export function checkBatch({ formulaId, ingredients }: BatchForm, day = hospitalDay()) {
   if (!formulaId) return { formulaId: 'Select a formula.' };
   if (ingredients.some(each => !each.lotNumber.trim() || !each.expiryDate))
     return { ingredients: 'Every ingredient needs a lot number and expiry date.' };

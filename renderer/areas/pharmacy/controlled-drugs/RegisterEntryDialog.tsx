@@ -9,7 +9,7 @@ import { wordedRoute } from '#core/clinical/medicineFacts';
 import { getUserDisplayName, patientNumber } from '#core/display/names';
 import { ApiError, inOtherWords } from '#core/http/ApiError';
 import { asNumber, asText, type Fields, firstOf, idOf, isRecord, listOf } from '#core/kit/answers';
-import { type DateValue, dateOnly, today } from '#core/kit/dates';
+import { type DateValue, dateOnly, hospitalDay } from '#core/kit/dates';
 import { holdsTyped } from '#core/kit/searchText';
 import { getParentFacilityId } from '#core/session/sessionStore';
 import { useWitness } from '#ui/clinical/WitnessDialog';
@@ -64,7 +64,7 @@ async function readShelf(drug: ControlledDrug): Promise<FromShelf> {
   const own = rows.filter(row => asText(row.medicineId) === drug.id);
   const held = own.filter(row => quantityOf(row) > 0);
   // What has expired still lies there, and nobody gets any of it.
-  const usable = held.filter(row => !row.expiryDate || dateOnly(row.expiryDate) >= today());
+  const usable = held.filter(row => !row.expiryDate || dateOnly(row.expiryDate) >= hospitalDay());
   const [first] = ([usable, held].find(rows => rows.length > 0) ?? own).sort((a, b) =>
     (a.expiryDate ?? '~').localeCompare(b.expiryDate ?? '~'),
   );

@@ -2,7 +2,7 @@ import type { DosedMedicine } from '#core/clinical/doseLimits';
 import { type MedicineFacts, medicineFactsOf, saysSlowRelease } from '#core/clinical/medicineFacts';
 import { isSlowRelease } from '#core/clinical/slowRelease';
 import { asNumber, asText, firstOf } from '#core/kit/answers';
-import { today } from '#core/kit/dates';
+import { hospitalDay } from '#core/kit/dates';
 import { lettersIn } from '#core/kit/words';
 import { countedIn } from '../services/countedUnits';
 import { pharmacyService } from '../services/pharmacyService';
@@ -251,7 +251,7 @@ const countOf = (item: StockItem) =>
 /** Neither empty, expired nor recalled, the first to expire first. A batch is good through its last day. */
 const usableOf = (items: readonly StockItem[], drugCode: string, recalls: RecalledStockKeys): StockItem[] =>
   ofCode(items, drugCode)
-    .filter(item => countOf(item) > 0 && (!item.expiryDate || item.expiryDate.slice(0, 10) >= today()))
+    .filter(item => countOf(item) > 0 && (!item.expiryDate || item.expiryDate.slice(0, 10) >= hospitalDay()))
     .filter(item => !isRecalled(recalls, drugCode, item.batchNumber))
     .sort((a, b) => asText(a.expiryDate).localeCompare(asText(b.expiryDate)));
 

@@ -1,6 +1,6 @@
 import { counted } from '#core/display/counts';
 import { asNumber, asText, type Fields, idOf } from '#core/kit/answers';
-import { dateOnly, today } from '#core/kit/dates';
+import { dateOnly, hospitalDay } from '#core/kit/dates';
 import { vocabulary } from '#ui/badges/vocabulary';
 import type { Problems } from '#ui/dialogs/useDraft';
 import { PURCHASE_ORDER_STATUSES as STATUS } from '../services/pharmacyCodes';
@@ -194,7 +194,7 @@ export function wrongBoxes(form: ReceiptForm, line: GoodsReceiptLine): ReceiptBo
   const came = cameOf(form);
   const isBegun = line.batchNumber.trim() !== '' || line.expiryDate !== '' || line.damaged;
   if (!came.includes(line)) return came.length === 0 || isBegun ? ['quantityReceived'] : [];
-  const isOld = !line.damaged && line.expiryDate < today();
+  const isOld = !line.damaged && line.expiryDate < hospitalDay();
   return [
     ...(line.batchNumber.trim() ? [] : ['batchNumber' as const]),
     ...(!line.expiryDate || isOld ? ['expiryDate' as const] : []),

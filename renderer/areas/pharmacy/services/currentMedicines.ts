@@ -1,6 +1,6 @@
 import { isOnceOnly, rhythmOf } from '#core/clinical/medicineFacts';
 import { asText } from '#core/kit/answers';
-import { addDays, parseMoment, today, toIsoDay } from '#core/kit/dates';
+import { addDays, hospitalDay, onHospitalClock, parseMoment, toIsoDay } from '#core/kit/dates';
 import { isRefusedEntry } from '#core/offline/localIds';
 import type { MedicationOrder } from './medicationOrdersService';
 
@@ -55,7 +55,7 @@ export function isDoseNow(order: MedicationOrder, dueAt?: number): boolean {
 const DAYS: Record<string, number> = { day: 1, week: 7, month: 31, year: 366 };
 
 const dayOf = (value: unknown): string => {
-  const date = parseMoment(asText(value));
+  const date = onHospitalClock(asText(value));
   return date ? toIsoDay(date) : '';
 };
 
@@ -92,7 +92,7 @@ export function lastDayOf(order: MedicationOrder): string {
  * waits at the pharmacy counts, on hold there or not, and so does one that was dispensed: the patient has it at home. One that
  * the server refused was never ordered: nobody will hand it out.
  */
-export function medicineState(order: MedicationOrder, day = today()): MedicineState {
+export function medicineState(order: MedicationOrder, day = hospitalDay()): MedicineState {
   const { status } = order;
   if (PAST.has(status) || order.isEnded || isRefusedEntry(order)) return 'past';
   const last = lastDayOf(order);

@@ -1,9 +1,9 @@
-import { type DateValue, dateOnly, parseDay, timeNow } from '#core/kit/dates';
+import { type DateValue, dateOnly, hospitalNow, parseDay } from '#core/kit/dates';
 
 const DAY = 86_400_000;
 
 /** Days until a batch expires: 0 on its last day, which is a good one, below that it has expired. */
-export function daysToExpiry(expiryDate: DateValue, today: Date = timeNow()): number | undefined {
+export function daysToExpiry(expiryDate: DateValue, today: Date = hospitalNow()): number | undefined {
   const last = parseDay(dateOnly(expiryDate));
   const now = parseDay(today);
   return last && now && Math.round((last.getTime() - now.getTime()) / DAY);

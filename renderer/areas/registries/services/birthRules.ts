@@ -1,8 +1,8 @@
 import { isUuid } from '#core/http/readPaths';
 import { serverNow } from '#core/http/serverTime';
 import { asNumber, asText, type Fields, isRecord } from '#core/kit/answers';
-import { parseMoment } from '#core/kit/dates';
 import { createUuid } from '#core/offline/uuid';
+import { hospitalMoment } from '#core/session/sessionStore';
 
 const DAY_MS = 86_400_000;
 /** Clocks on walls and workstations differ. */
@@ -98,11 +98,8 @@ export function isStillbirthRecord(record: Fields): boolean {
   return record.recordType === 'stillbirth' || OF_STILLBIRTHS.some(name => asText(record[name]) !== '');
 }
 
-/** The moment of a day and a time as they were typed, in ISO; empty where they name none. */
-export function combineDateTime(day: string, time: string): string {
-  const moment = day && parseMoment(`${day}T${time || '00:00'}`);
-  return moment ? moment.toISOString() : '';
-}
+/** The moment of a day and a time as they were typed, by the hospital's clock, in ISO; empty where they name none. */
+export const combineDateTime = (day: string, time: string): string => hospitalMoment(day, time || '00:00');
 
 /** A birth of more than a day ago has to say why it is registered late. */
 export const isBackDated = (moment: string, now: number = serverNow().getTime()): boolean =>

@@ -2,7 +2,16 @@ import { counted } from '#core/display/counts';
 import { hasTitle } from '#core/display/names';
 import { isUuid } from '#core/http/readPaths';
 import { asText, type Fields, firstOf, idOf, inside, isRecord } from '#core/kit/answers';
-import { type DateValue, formatDateTime, formatDay, parseMoment, timeNow, toIsoDay } from '#core/kit/dates';
+import {
+  type DateValue,
+  formatDateTime,
+  formatDay,
+  hospitalNow,
+  onHospitalClock,
+  parseMoment,
+  timeNow,
+  toIsoDay,
+} from '#core/kit/dates';
 import type { AutopsyOfDeath, DeceasedListRow } from './death';
 import { PRE_REVIEW_POSTMORTEM_STATUSES, UNEXAMINED_STATUSES } from './postmortemStatuses';
 
@@ -22,16 +31,18 @@ export const canEnterManner = ({ manner, isIssued }: Pick<DeceasedListRow, 'mann
 
 /** "31 Dec 2026, 23:30". Midnight stands for a time that nobody knows. */
 export function diedText(diedAt: DateValue): string {
-  const at = parseMoment(diedAt);
+  const at = onHospitalClock(diedAt);
   const isTimeKnown = at !== undefined && at.getHours() + at.getMinutes() > 0;
-  return isTimeKnown || !at ? formatDateTime(diedAt, 'short') : `${formatDay(at, 'short')}, time not known`;
+  return isTimeKnown || !at
+    ? formatDateTime(at ?? diedAt, 'short')
+    : `${formatDay(at, 'short')}, time not known`;
 }
 
 const FIVE_MINUTES = 300_000;
-export const toLocalIsoDate = (date = timeNow()): string => toIsoDay(date);
-export const isDateInFuture = (day: string, now = timeNow()): boolean => day > toLocalIsoDate(now);
+export const toLocalIsoDate = (date = hospitalNow()): string => toIsoDay(date);
+export const isDateInFuture = (day: string, now = hospitalNow()): boolean => day > toLocalIsoDate(now);
 /** Clocks differ a little: a few minutes ahead are no mistake. */
-export function isTimeLaterThanNowToday(day: string, time: string, now = timeNow()): boolean {
+export function isTimeLaterThanNowToday(day: string, time: string, now = hospitalNow()): boolean {
   if (day !== toLocalIsoDate(now) || !/^\d\d:\d\d$/.test(time)) return false;
   return new Date(`${day}T${time}`).getTime() - now.getTime() > FIVE_MINUTES;
 }

@@ -1,5 +1,5 @@
 import { Select, Textarea } from '@mantine/core';
-import { today } from '#core/kit/dates';
+import { hospitalDay } from '#core/kit/dates';
 import type { LoadedState } from '#ui/data/useLoaded';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
@@ -23,7 +23,7 @@ interface ExtraShiftDialogProps {
 }
 
 /** Within the period: today where it runs, else its first day. */
-const firstDay = ({ startDate, endDate }: RosterPeriod, day = today()): string =>
+const firstDay = ({ startDate, endDate }: RosterPeriod, day = hospitalDay()): string =>
   day > startDate && day <= endDate ? day : startDate;
 
 /** One more place on a shift than the unit needs. */

@@ -1,7 +1,7 @@
 import { Button } from '@mantine/core';
 import { useState } from 'react';
 import { idOf } from '#core/kit/answers';
-import { today } from '#core/kit/dates';
+import { hospitalDay } from '#core/kit/dates';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
@@ -26,7 +26,7 @@ interface AddMemberProps {
 
 function AddMemberDialog({ template, reload, onClose }: AddMemberProps) {
   const draft = useDraft({
-    first: { staff: null as FoundStaff | null, from: today() },
+    first: { staff: null as FoundStaff | null, from: hospitalDay() },
     check: ({ staff, from }) => ({
       ...(!staff && { staff: 'Choose somebody.' }),
       ...(!from && { from: 'Choose the week in which they start.' }),

@@ -1,5 +1,5 @@
 import { TextInput } from '@mantine/core';
-import { endOfDay, formatDay, today } from '#core/kit/dates';
+import { endOfDay, formatDay, hospitalDay } from '#core/kit/dates';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { DateInput } from '#ui/inputs/DateInput';
@@ -25,7 +25,7 @@ interface NewRosterPeriodDialogProps {
 /** Which days are to be rostered. */
 export function NewRosterPeriodDialog(props: NewRosterPeriodDialogProps) {
   const { unitName, unitType, lastEnd, onClose, onCreate } = props;
-  const follows = lastEnd >= today();
+  const follows = lastEnd >= hospitalDay();
   const draft = useDraft({
     first: { name: '', ...nextDates(lastEnd), cutoff: '' },
     check: ({ startDate, endDate }) => ({

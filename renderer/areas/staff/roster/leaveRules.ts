@@ -1,4 +1,4 @@
-import { formatDay, parseDay, today } from '#core/kit/dates';
+import { formatDay, hospitalDay, parseDay } from '#core/kit/dates';
 import type { LeaveRequest } from '../services/leaveRequest';
 import type { LeaveImpactPreview } from '../services/rosterService';
 import { countOf, type Notice, weekdayAndDay } from './rosterRules';
@@ -18,7 +18,7 @@ export function leaveDates({ startDate, endDate }: Pick<LeaveRequest, 'startDate
 }
 
 /** Its days have gone: nobody can decide on it any more. */
-export const isPast = ({ startDate, endDate }: LeaveRequest, day = today()): boolean => {
+export const isPast = ({ startDate, endDate }: LeaveRequest, day = hospitalDay()): boolean => {
   const last = endDate || startDate;
   return last !== '' && last < day;
 };

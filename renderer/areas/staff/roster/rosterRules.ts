@@ -4,9 +4,9 @@ import {
   addDays,
   dayAndMonth,
   formatDay,
+  hospitalDay,
   parseDay,
   parseMoment,
-  today,
   toIsoDay,
   weekdayName,
 } from '#core/kit/dates';
@@ -66,7 +66,7 @@ export const shortPeriodLabel = (period: RosterPeriod): string =>
 export function firstPeriod(
   periods: readonly RosterPeriod[],
   preferred?: string | null,
-  day = today(),
+  day = hospitalDay(),
 ): RosterPeriod | undefined {
   return (
     periods.find(({ _id }) => _id === preferred) ??
@@ -82,7 +82,7 @@ export const lastEnd = (periods: readonly RosterPeriod[]): string =>
     .at(-1) ?? '';
 
 /** Four weeks from the day after the last period, or from the next Monday. */
-export function nextDates(last: string, day = today()): { startDate: string; endDate: string } {
+export function nextDates(last: string, day = hospitalDay()): { startDate: string; endDate: string } {
   const startDate = last >= day ? addDays(last, 1) : addDays(weekOf(day).start, 7);
   return { startDate, endDate: addDays(startDate, 27) };
 }

@@ -1,10 +1,8 @@
 import { useState } from 'react';
-import { keptItem } from '#core/cache/keptItem';
 import { wallTimeOf } from '#core/display/facilityTime';
 import { isRefusal } from '#core/http/ApiError';
-import { getApiFacilityId } from '#core/http/request';
 import { serverNow } from '#core/http/serverTime';
-import { asText, inside } from '#core/kit/answers';
+import { type HospitalClock, lastHospitalClock } from '#core/session/hospitalClock';
 import { useFacilityClock } from '#ui/data/useFacilityClock';
 import { useLoaded } from '#ui/data/useLoaded';
 import { morningOf } from './onCallDay';
@@ -13,22 +11,8 @@ import { ROSTERS, rosterService } from './rosterService';
 /** A hospital's shifts begin at the same hours for years. */
 const SELDOM = 5 * 60_000;
 
-interface HospitalClock {
-  /** As its administrators have set it, else that of its shift times: the servers go by the same. */
-  zone?: string;
-  /** When the first morning shift begins. */
-  morning: string;
-}
-
-/** A page that is loaded anew while its server fails would go by this computer's clock, and tell nobody. */
-const lastKnown = () =>
-  keptItem(`velto_hospital_clock_${getApiFacilityId()}`, (stored): HospitalClock | undefined => {
-    const { zone, morning } = inside(stored);
-    return morning ? { zone: asText(zone) || undefined, morning: asText(morning) } : undefined;
-  });
-
 export async function loadHospitalClock(signal?: AbortSignal): Promise<HospitalClock> {
-  const last = lastKnown();
+  const last = lastHospitalClock();
   try {
     const clock = await readHospitalClock(signal);
     last.write(clock);

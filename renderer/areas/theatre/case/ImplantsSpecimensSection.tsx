@@ -1,6 +1,6 @@
 import { Button, Group, SimpleGrid, Text, TextInput } from '@mantine/core';
 import { useState } from 'react';
-import { formatDay, today } from '#core/kit/dates';
+import { formatDay, hospitalDay } from '#core/kit/dates';
 import { ActionError } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -93,7 +93,7 @@ function ImplantForm({
         of={booking.procedureNameSnapshot}
         text={`${draft.values.implantName} ${draft.values.bodySite}`}
       />
-      {expiryDate !== '' && expiryDate < today() && (
+      {expiryDate !== '' && expiryDate < hospitalDay() && (
         <Text size="sm" c="red.7" fw={600} role="status" mb="xs">
           It expired on {formatDay(expiryDate)}. Is the date right?
         </Text>

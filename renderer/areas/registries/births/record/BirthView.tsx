@@ -6,7 +6,7 @@ import { NicuHistoryCard } from '#areas/inpatient/shared/newborn';
 import { babyMark } from '#core/display/babies';
 import { getUserDisplayName } from '#core/display/names';
 import { asText, type Fields, firstOf, inside } from '#core/kit/answers';
-import { type DateValue, formatDateTime } from '#core/kit/dates';
+import { byHospitalClock, formatDateTime } from '#core/kit/dates';
 import { holdsRole, normalizeUserRoles } from '#core/kit/roles';
 import { inWords } from '#core/kit/words';
 import { getCurrentUser } from '#core/session/sessionStore';
@@ -76,7 +76,7 @@ export function BirthView(props: BirthViewProps) {
           <FactList
             facts={[
               ['Registration', birth.registrationNumber],
-              ['Born', birth.bornAt && formatDateTime(birth.bornAt as DateValue)],
+              ['Born', birth.bornAt && formatDateTime(byHospitalClock(birth.bornAt))],
               ['Place in the delivery', babyMark(birth.raw)],
               ['Sex', SEXES.label(birth.gender)],
               ['Weight at birth', grams(birth.weightGrams)],

@@ -2,7 +2,7 @@ import { Button, Popover, Select, SimpleGrid } from '@mantine/core';
 import { IconFilter } from '@tabler/icons-react';
 import { formatWeight } from '#core/display/measures';
 import { statusOf } from '#core/http/ApiError';
-import { type DateValue, formatDateTime } from '#core/kit/dates';
+import { byHospitalClock, formatDateTime } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { DateInput } from '#ui/inputs/DateInput';
 import { NumberField } from '#ui/inputs/NumberField';
@@ -52,7 +52,7 @@ const columns: Column<Birth>[] = [
     value: birth => (birth.bornAt ? new Date(birth.bornAt) : undefined),
     cell: birth => (
       <CellLines>
-        <span className="bn-line">{formatDateTime(birth.bornAt as DateValue, 'short')}</span>
+        <span className="bn-line">{formatDateTime(byHospitalClock(birth.bornAt), 'short')}</span>
         <small>{birth.registrationNumber || 'No birth ID yet'}</small>
       </CellLines>
     ),

@@ -8,9 +8,8 @@ import { useRosterZone } from '#areas/staff/services/useRosterClock';
 import { askAboutBirthWeight } from '#core/clinical/growth';
 import { birthDayText } from '#core/clinical/pregnancy';
 import { counted } from '#core/display/counts';
-import { otherClockNote } from '#core/display/facilityTime';
+import { facilityClockNote } from '#core/display/facilityTime';
 import { statusOf } from '#core/http/ApiError';
-import { formatDateTime } from '#core/kit/dates';
 import { apiErrorMessage } from '#core/kit/errors';
 import { getCurrentUser, getFacilityName } from '#core/session/sessionStore';
 import { SegmentChoice } from '#ui/clinical/SegmentChoice';
@@ -40,6 +39,7 @@ import { type BegunBirth, placeOfBegun } from './begunBirth';
 import {
   BIRTH_FORM_RULES,
   type BirthForm,
+  bornText,
   checkBirth,
   doubtAboutMother,
   doubtAboutOrder,
@@ -109,7 +109,7 @@ export function BabyForm(props: BabyFormProps) {
   const userId = getCurrentUser()?._id ?? getCurrentUser()?.id ?? '';
   const delivery = { desk, motherId: mother.id, motherName: mother.name, order, groupId, userId, operation };
   const { capacity, loading, reload } = useNicuCapacity(!birth?.isStillbirth);
-  const clockNote = otherClockNote(useRosterZone()) || undefined;
+  const clockNote = facilityClockNote(useRosterZone()) || undefined;
 
   const draft = useDraft({
     first: begin,
@@ -538,11 +538,7 @@ function Summary({ of, name, isNew }: { of: BirthForm; name: string; isNew: bool
     return <p className="bi-sum">{isNew && 'Fields with a star have to be filled in.'}</p>;
   return (
     <p className="bi-sum" role="status">
-      <b>
-        {[name, SEXES.label(of.sex).toLowerCase(), `born ${formatDateTime(moment)}`]
-          .filter(Boolean)
-          .join(', ')}
-      </b>
+      <b>{[name, SEXES.label(of.sex).toLowerCase(), `born ${bornText(of)}`].filter(Boolean).join(', ')}</b>
       {isNew && makes.join(', ')}
     </p>
   );

@@ -10,8 +10,9 @@ import {
   formatDateTime,
   formatDay,
   formatTime,
+  hospitalDay,
+  onHospitalClock,
   parseDay,
-  today,
   toIsoDay,
 } from '#core/kit/dates';
 import type { Problems } from '#ui/dialogs/useDraft';
@@ -175,8 +176,7 @@ const staffOf = (userId: string, name: string): FoundStaff | null =>
 
 /** The form of a registration that is changed; what it does not say stays open. */
 export function formOfBirth(birth: Birth): BirthForm {
-  const moment = birth.bornAt ? new Date(birth.bornAt) : undefined;
-  const isReadable = moment !== undefined && !Number.isNaN(moment.getTime());
+  const moment = onHospitalClock(birth.bornAt ? new Date(birth.bornAt) : '');
   return {
     ...createBirthFormDefaults(),
     babies: birth.isMultiple ? Math.max(2, birth.setSize ?? 2) : 1,
@@ -184,8 +184,8 @@ export function formOfBirth(birth: Birth): BirthForm {
     clinician: staffOf(birth.clinicianId, birth.clinicianName),
     nurse: staffOf(birth.nurseId, birth.nurseName),
     fatherName: birth.fatherName,
-    birthDate: isReadable ? toIsoDay(moment) : '',
-    birthTime: isReadable ? formatTime(moment) : '',
+    birthDate: moment ? toIsoDay(moment) : '',
+    birthTime: moment ? formatTime(moment) : '',
     outcome: birth.isStillbirth ? 'stillbirth' : 'live_birth',
     sex: birth.gender && normalizeGender(birth.gender),
     deliveryMode: birth.deliveryMode,
@@ -207,7 +207,7 @@ export function formOfBirth(birth: Birth): BirthForm {
 /** How many weeks the pregnancy had on the day of the birth, by the clinic that followed it. */
 export const recordedWeeks = (pregnancy: PregnancyNow | undefined, birthDate: string): number | undefined =>
   pregnancy?.dueOn && !pregnancy.bornAt
-    ? gestationOn(pregnancy.dueOn, birthDate || today())?.weeks
+    ? gestationOn(pregnancy.dueOn, birthDate || hospitalDay())?.weeks
     : undefined;
 
 /** By a scan late in pregnancy two weeks are nothing. */
@@ -216,25 +216,28 @@ export const weeksQuestion = (weeks: number | '', recorded: number | undefined):
     ? ''
     : `${weeks} weeks? Her antenatal record says ${recorded}.`;
 
-export const momentOf = ({ birthDate, birthTime }: Pick<BirthForm, 'birthDate' | 'birthTime'>): string =>
+type When = Pick<BirthForm, 'birthDate' | 'birthTime'>;
+
+/** As it was typed. */
+export const bornText = ({ birthDate, birthTime }: When): string =>
+  formatDateTime(`${birthDate}T${birthTime}`);
+
+export const momentOf = ({ birthDate, birthTime }: When): string =>
   birthTime ? combineDateTime(birthDate, birthTime) : '';
 
 const DAY = 86_400_000;
 const LEAST_BETWEEN_BIRTHS = 24 * 7 * DAY;
 
 /** Two births that one woman can't have had; those of one day are twins. */
-function cannotFollow(lastBirthAt: string, form: Pick<BirthForm, 'birthDate' | 'birthTime'>): boolean {
+function cannotFollow(lastBirthAt: string, form: When): boolean {
   const apart = Math.abs(Date.parse(momentOf(form)) - Date.parse(lastBirthAt));
   return apart > DAY && apart < LEAST_BETWEEN_BIRTHS;
 }
 
 /** Twins without names are told apart by when they came: a slip in the time turns one into the other. */
-export const doubtAboutOrder = (
-  form: Pick<BirthForm, 'birthDate' | 'birthTime'>,
-  former?: Pick<BirthForm, 'birthDate' | 'birthTime'>,
-): string =>
+export const doubtAboutOrder = (form: When, former?: When): string =>
   former && Date.parse(momentOf(form)) < Date.parse(momentOf(former))
-    ? `The one before was born on ${formatDateTime(momentOf(former))}, this one on ${formatDateTime(momentOf(form))}.`
+    ? `The one before was born on ${bornText(former)}, this one on ${bornText(form)}.`
     : '';
 
 /** What the record says of a woman that has to do with a birth. */
@@ -254,7 +257,7 @@ const OLDEST = 55;
 /** Why she can hardly have given birth then, which is how the wrong one of two namesakes gets a child; else nothing. */
 export function doubtAboutMother(
   { pregnancy, lastBirthAt, lastBirthIsOnOrBefore, dateOfBirth, deceasedDate }: KnownOfMother,
-  form: Pick<BirthForm, 'birthDate' | 'birthTime'>,
+  form: When,
 ): string {
   const died = dateOnly(deceasedDate);
   if (died && died < form.birthDate) return `She died on ${formatDay(died)}.`;

@@ -2,7 +2,7 @@ import { Alert, Button, Checkbox, TextInput } from '@mantine/core';
 import { IconAlertTriangle, IconCircleCheckFilled } from '@tabler/icons-react';
 import { useState } from 'react';
 import { isOfflineError, statusOf } from '#core/http/ApiError';
-import { formatDateTime, formatDay, timeNow } from '#core/kit/dates';
+import { byHospitalClock, formatDateTime, formatDay, timeNow } from '#core/kit/dates';
 import { apiErrorMessage } from '#core/kit/errors';
 import { ActionError } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
@@ -57,7 +57,10 @@ export function ReleaseBodyDialog({ death, onClose }: ReleaseBodyDialogProps) {
   return (
     <Dialog
       title={`Release the body of ${death.name}?`}
-      sub={[`Died ${formatDay(death.diedAt, 'short')}`, ...identityFacts(death.patient)].join(' · ')}
+      sub={[
+        `Died ${formatDay(byHospitalClock(death.diedAt), 'short')}`,
+        ...identityFacts(death.patient),
+      ].join(' · ')}
       size={600}
       busy={release.busy}
       onClose={onClose}

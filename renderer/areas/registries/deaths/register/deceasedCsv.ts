@@ -1,4 +1,4 @@
-import { dateOnly, formatDay, formatTime } from '#core/kit/dates';
+import { byHospitalClock, dateOnly, formatDay, formatTime } from '#core/kit/dates';
 import { forSpreadsheets } from '#core/kit/spreadsheets';
 import { withoutFormula } from '#ui/files/csv';
 import type { DeceasedListRow } from '../../services/death';
@@ -17,8 +17,8 @@ const COLUMNS: readonly [heading: string, cell: Cell][] = [
   ['Address', ({ address }) => address],
   ['Nationality', ({ nationality }) => nationality],
   ['Encounter Type', ({ type }) => type],
-  ['Date of Death', ({ diedAt }) => formatDay(diedAt, 'numeric', '')],
-  ['Time of Death', ({ diedAt }) => formatTime(diedAt, '')],
+  ['Date of Death', ({ diedAt }) => formatDay(byHospitalClock(diedAt), 'numeric', '')],
+  ['Time of Death', ({ diedAt }) => formatTime(byHospitalClock(diedAt), '')],
   ['Location of Death', ({ place }) => place],
   ['Cause of Death', ({ causes }) => causes.chain.join(' → ')],
   ['Contributing Conditions', ({ causes }) => causes.contributing],

@@ -18,7 +18,7 @@ import { DiagnosisCombobox } from '#areas/patients/shared/DiagnosisCombobox';
 import type { DiagnosisOption } from '#areas/patients/shared/diagnosis/diagnosisOption';
 import { useWholePatient } from '#areas/patients/shared/useWholePatient';
 import { useRosterZone } from '#areas/staff/services/useRosterClock';
-import { otherClockNote } from '#core/display/facilityTime';
+import { facilityClockNote } from '#core/display/facilityTime';
 import { asText, type Fields, idOf } from '#core/kit/answers';
 import { formatDateTime, formatDay } from '#core/kit/dates';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -44,7 +44,7 @@ import { POSTMORTEM_PRIORITIES } from '../../vocabulary';
 import type { DeathRights } from '../deathRights';
 import { certifierKey, findCertifiers } from './certifiers';
 import { DeceasedChoice } from './DeceasedChoice';
-import { checkDeath, type DeathForm, firstDeathForm, momentOfDeath } from './deathForm';
+import { checkDeath, type DeathForm, firstDeathForm } from './deathForm';
 import { NextOfKinRows } from './NextOfKinRows';
 import { registerDeath } from './registerDeath';
 
@@ -114,7 +114,7 @@ function Registration({ rights, staff, deceased, onRegistered, onClose }: Regist
   const prompt = usePrompt();
   const [diagnosis, setDiagnosis] = useState<DiagnosisOption | null>(null);
   const name = patientName(patient);
-  const clockNote = otherClockNote(useRosterZone()) || undefined;
+  const clockNote = facilityClockNote(useRosterZone()) || undefined;
 
   const ward = where.data?.stay?.ward;
   // "Facility" on the certificate of somebody who was found dead at home would stay there for good.
@@ -127,7 +127,7 @@ function Registration({ rights, staff, deceased, onRegistered, onClose }: Regist
     const place = stay ? ` · ${placeOfStay(stay)}` : where.data?.emergencyVisit ? ' · Emergency' : noStay;
     const time = form.isTimeUnknown
       ? formatDay(form.dateOfDeath, 'short')
-      : formatDateTime(momentOfDeath(form), 'short');
+      : formatDateTime(`${form.dateOfDeath}T${form.timeOfDeath}`, 'short');
     return prompt.confirm({
       title: `Register the death of ${name}?`,
       message: (

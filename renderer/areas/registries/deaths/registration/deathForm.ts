@@ -1,6 +1,6 @@
 import { asText, type Fields, filledFields, idOf } from '#core/kit/answers';
-import { dateOnly, parseMoment, timeNow } from '#core/kit/dates';
-import { twoDigits } from '#core/kit/words';
+import { dateOnly, formatTime, hospitalNow, onHospitalClock, toIsoDay } from '#core/kit/dates';
+import { hospitalMoment } from '#core/session/sessionStore';
 import type { Problems } from '#ui/dialogs/useDraft';
 import type { FoundStaff } from '#ui/inputs/StaffSearch';
 import type { NextOfKin } from '../../services/death';
@@ -43,10 +43,10 @@ export const NOBODY: NextOfKin = { name: '', relation: '', phone: '' };
 
 /** An empty form; of somebody who has died on a ward, time and place are known. */
 export function firstDeathForm(known: { diedAt?: string; place?: string } = {}): DeathForm {
-  const died = parseMoment(known.diedAt);
+  const died = onHospitalClock(known.diedAt ?? '');
   return {
-    dateOfDeath: died ? dateOnly(died) : '',
-    timeOfDeath: died ? `${twoDigits(died.getHours())}:${twoDigits(died.getMinutes())}` : '',
+    dateOfDeath: died ? toIsoDay(died) : '',
+    timeOfDeath: died ? formatTime(died) : '',
     isTimeUnknown: false,
     causeOfDeath: '',
     causeOfDeathIcdCode: '',
@@ -76,13 +76,14 @@ interface CheckOptions {
   /** Where they lay is the place, unless another one is named. */
   isPlaceKnown?: boolean;
   dateOfBirth?: string;
+  /** On the hospital's clock. */
   now?: Date;
 }
 
 /** What is missing or cannot be; nurses may leave the manner to the doctor. */
 export function checkDeath(
   form: DeathForm,
-  { isNurse = false, isPlaceKnown = true, dateOfBirth = '', now = timeNow() }: CheckOptions = {},
+  { isNurse = false, isPlaceKnown = true, dateOfBirth = '', now = hospitalNow() }: CheckOptions = {},
 ): Problems<DeathForm> {
   const { dateOfDeath, timeOfDeath, isTimeUnknown } = form;
   const problems: Problems<DeathForm> = {};
@@ -105,7 +106,7 @@ export const doctorIdOf = (doctor: FoundStaff | null): string =>
   asText(doctor?.userId) || idOf(doctor?.userId) || idOf(doctor) || asText(doctor?.name);
 
 export const momentOfDeath = ({ dateOfDeath, timeOfDeath, isTimeUnknown }: DeathForm): string =>
-  new Date(`${dateOfDeath}T${isTimeUnknown ? '00:00' : timeOfDeath}`).toISOString();
+  hospitalMoment(dateOfDeath, isTimeUnknown ? '00:00' : timeOfDeath);
 
 export const isNamed = ({ name, phone }: NextOfKin) => Boolean(name.trim() || phone.trim());
 

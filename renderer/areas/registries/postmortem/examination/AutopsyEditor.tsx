@@ -6,7 +6,7 @@ import { usePatientAllergies } from '#areas/patients/services/usePatientAllergie
 import { useWholePatient } from '#areas/patients/shared/useWholePatient';
 import { statusOf } from '#core/http/ApiError';
 import type { Fields } from '#core/kit/answers';
-import { formatDateTime } from '#core/kit/dates';
+import { byHospitalClock, formatDateTime } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { Loaded, Oldness } from '#ui/data/Loaded';
 import { usePrompt } from '#ui/dialogs/usePrompt';
@@ -184,7 +184,7 @@ function Examination({ editor, found, form, userId, onBack }: ExaminationProps) 
           facts={[
             [
               'Died',
-              [formatDateTime(deathRecord.dateOfDeath, 'short'), deathRecord.placeOfDeath]
+              [formatDateTime(byHospitalClock(deathRecord.dateOfDeath), 'short'), deathRecord.placeOfDeath]
                 .filter(Boolean)
                 .join(', '),
               true,
