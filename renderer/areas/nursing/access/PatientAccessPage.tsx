@@ -6,7 +6,10 @@ import { getFacilityId } from '#core/session/sessionStore';
 import { Tag } from '#ui/badges/Tag';
 import { BoardChips } from '#ui/board/Board';
 import { Loaded } from '#ui/data/Loaded';
+import { SkeletonRows } from '#ui/data/SkeletonRows';
+import { useAllThere } from '#ui/data/useAllThere';
 import { useLoaded } from '#ui/data/useLoaded';
+import { Dialog } from '#ui/dialogs/Dialog';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { PageCard } from '#ui/page/PageCard';
@@ -161,6 +164,12 @@ export function PatientAccessPage(props: ScreenProps) {
   );
 }
 
+const frameOf = (row: NurseScopeRow) => ({
+  title: nameOf(row),
+  sub: [row.role, row.employeeId].filter(Boolean).join(' · '),
+  size: 640,
+});
+
 interface ScopeDialogProps {
   row: NurseScopeRow;
   reload: { reload: () => Promise<void> };
@@ -180,19 +189,24 @@ function ScopeDialog({ row, reload, onClose }: ScopeDialogProps) {
       return { ...scope, wardIds };
     },
   });
+  const isThere = useAllThere(own, wards);
+  if (isThere && own.data)
+    return (
+      <ScopeForm
+        row={row}
+        first={own.data}
+        wards={wards.data}
+        areWardsMissing={Boolean(wards.error)}
+        reload={reload}
+        onClose={onClose}
+      />
+    );
   return (
-    <Loaded from={own} also={[wards]} failed="What this nurse sees now could not be loaded." skeleton={null}>
-      {scope => (
-        <ScopeForm
-          row={row}
-          first={scope}
-          wards={wards.data}
-          areWardsMissing={Boolean(wards.error)}
-          reload={reload}
-          onClose={onClose}
-        />
-      )}
-    </Loaded>
+    <Dialog {...frameOf(row)} onClose={onClose}>
+      <Loaded from={own} failed="What this nurse sees now could not be loaded.">
+        {() => <SkeletonRows />}
+      </Loaded>
+    </Dialog>
   );
 }
 
@@ -213,14 +227,7 @@ function ScopeForm({ row, first, wards, areWardsMissing, reload, onClose }: Scop
     onDone: onClose,
   });
   return (
-    <FormDialog
-      title={nameOf(row)}
-      sub={[row.role, row.employeeId].filter(Boolean).join(' · ')}
-      size={640}
-      draft={draft}
-      submit="Save"
-      onClose={onClose}
-    >
+    <FormDialog {...frameOf(row)} draft={draft} submit="Save" onClose={onClose}>
       <NurseScopePicker
         value={draft.values.scope}
         onChange={scope => draft.change({ scope })}
