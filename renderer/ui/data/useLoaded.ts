@@ -1,6 +1,7 @@
 import {
   type FetchQueryOptions,
   hashKey,
+  notifyManager,
   type QueryState,
   useQuery,
   useQueryClient,
@@ -207,10 +208,13 @@ export function useKnown<T>(
   const hash = hashKey([remember, choice, none]);
   // Others add what they ask for while they are being drawn, and nobody else may change then.
   const follow = useCallback(
-    (tell: () => void) =>
-      client.getQueryCache().subscribe(({ type, query }) => {
-        if (query.queryHash === hash && (type === 'updated' || type === 'removed')) tell();
-      }),
+    (tell: () => void) => {
+      // Together with whoever shows the answer: what waits below it would be seen a moment before it.
+      const tellAll = notifyManager.batchCalls(tell);
+      return client.getQueryCache().subscribe(({ type, query }) => {
+        if (query.queryHash === hash && (type === 'updated' || type === 'removed')) tellAll();
+      });
+    },
     [client, hash],
   );
   const queryOf = () => client.getQueryCache().get<Answer<T>>(hash);

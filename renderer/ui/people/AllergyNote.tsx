@@ -29,7 +29,6 @@ export function AllergyNote({ state, onRetry, onEdit }: AllergyNoteProps) {
               {state.at && `, ${formatDay(state.at, 'short')}`}
             </small>
           )}
-          {old && <small> {old}</small>}
         </span>
         {state.kind === 'failed' && onRetry && (
           <Button size="compact-xs" variant="white" color="warning" onClick={onRetry}>
@@ -41,6 +40,8 @@ export function AllergyNote({ state, onRetry, onEdit }: AllergyNoteProps) {
             {isUnsafe ? 'Record allergies' : 'Change'}
           </Button>
         )}
+        {/* Behind the buttons: it comes and goes with the line. */}
+        {old && <small>{old}</small>}
       </section>
     );
   const isPartial = mayBeMissing(state);

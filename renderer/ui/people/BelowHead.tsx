@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { useAllThere } from '../data/useAllThere';
 import { useKnown } from '../data/useLoaded';
-import { PATIENT_RECORD } from './patientWarnings';
+import { PATIENT_ALLERGIES, PATIENT_RECORD } from './patientWarnings';
 import '../data/data.css';
 
 interface BelowHeadProps {
@@ -10,10 +10,13 @@ interface BelowHeadProps {
   children: ReactNode;
 }
 
-/** What is dangerous about a patient comes into the head a moment later: what is below must not move under the pointer. */
+/** Allergies and what is dangerous come into the head a moment later: what is below must not move under the pointer. */
 export function BelowHead({ patientId, children }: BelowHeadProps) {
-  const { data, error } = useKnown<object>(PATIENT_RECORD, [patientId]);
-  const isThere = useAllThere({ data, error, waiting: !patientId });
+  const record = useKnown<object>(PATIENT_RECORD, [patientId]);
+  const allergies = useKnown<object>(PATIENT_ALLERGIES, [patientId]);
+  const isThere = useAllThere(
+    ...[record, allergies].map(({ data, error }) => ({ data, error, waiting: !patientId })),
+  );
   return (
     <div className={isThere ? undefined : 'ui-below'} style={{ display: 'contents' }}>
       {children}

@@ -4,6 +4,7 @@ import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { allergyState } from '#core/clinical/allergyState';
 import { VeltoProvider } from '../theme/VeltoProvider';
+import { provideAllergyEditor } from './allergyEditor';
 import { PatientBar } from './PatientBar';
 
 test('allergies of somebody who has died leave the buttons beside them where they are', async () => {
@@ -34,3 +35,50 @@ test('allergies of somebody who has died leave the buttons beside them where the
   await expect.element(page.getByText('Latex')).toBeVisible();
   expect(places()).toEqual(before);
 });
+
+test.for([1160, 1020, 755])(
+  'nothing that comes late moves a button of a head that is %i px wide',
+  async width => {
+    provideAllergyEditor({ Dialog: () => null, isAllowed: () => true });
+    const baby = {
+      _id: 'b1',
+      name: 'Baby of Dorothy Sios',
+      dateOfBirth: '2026-12-30',
+      gender: 'F',
+      mrn: 'MRN000331',
+    };
+    const view = (late?: boolean) => (
+      <VeltoProvider>
+        <div style={{ width }}>
+          <PatientBar
+            patient={late ? { ...baby, warnings: [{ kind: 'result', text: 'Bilirubin 340 µmol/L' }] } : baby}
+            allergies={allergyState({ entries: [] })}
+            onBack={() => {}}
+            place={late && 'mother Dorothy Sios · 3.29 kg (1 Jan)'}
+            actions={
+              <>
+                {late && <Button>NICU, cot 3</Button>}
+                <Button>Birth certificate</Button>
+              </>
+            }
+          />
+          <p>Vaccine plan</p>
+        </div>
+      </VeltoProvider>
+    );
+    const { rerender } = await render(view());
+    const places = () =>
+      [
+        ...['Back', 'Record allergies', 'Birth certificate'].map(name => page.getByRole('button', { name })),
+        page.getByText('Vaccine plan'),
+      ].map(each => {
+        const { left, top } = each.element().getBoundingClientRect();
+        return [left, top];
+      });
+    await document.fonts.ready;
+    const before = places();
+    await rerender(view(true));
+    await expect.element(page.getByText('Bilirubin')).toBeVisible();
+    expect(places()).toEqual(before);
+  },
+);

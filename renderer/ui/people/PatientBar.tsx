@@ -37,7 +37,7 @@ interface PatientBarProps extends Whose {
   alerts?: ReactNode;
   /** After the place, such as the kind of visit; it needs none. */
   badge?: ReactNode;
-  /** What can be done here, the main button last. */
+  /** What can be done here, the main button last: a few, all there from the start. Many stand in the second row. */
   actions?: ReactNode;
   /** A second row: where one is in the record, what is still open. */
   children?: ReactNode;
@@ -50,7 +50,10 @@ const isOfNoUse = ({ kind }: AllergyState) => kind === 'notAsked' || kind === 'l
 const factsOf = ({ patient, allergies }: Whose) =>
   areStillLoading(allergies) ? factsSoFar(patient) : identityFacts(patient);
 
-/** Whose record this is, at the top of a page; it stays while the rest scrolls. */
+/**
+ * Whose record this is, at the top of a page; it stays while the rest scrolls. What can be pressed in it has a place that
+ * depends on nothing that comes later: facts and dangers have columns of their own, in which they grow downwards.
+ */
 export function PatientBar(props: PatientBarProps) {
   const {
     patient,
@@ -76,46 +79,43 @@ export function PatientBar(props: PatientBarProps) {
   const [opened, setOpened] = useState<{ of: string; Editor: NonNullable<typeof Editor> }>();
   const id = idOf(patient);
   const Opened = opened?.of === id ? opened.Editor : undefined;
-  const allergyNote = !(death && isOfNoUse(allergies)) && (
-    <AllergyNote
-      state={allergies}
-      onRetry={onRetry}
-      onEdit={Editor && (() => setOpened({ of: id, Editor }))}
-    />
-  );
   return (
     <header className="pt-bar" data-deceased={death ? true : undefined}>
       <div className="pt-row">
-        {onBack && (
-          <ActionIcon aria-label={backLabel} size="lg" onClick={onBack}>
-            <IconArrowLeft size={20} />
-          </ActionIcon>
-        )}
-        <PersonAvatar name={name} picture={picture} size={40} />
-        <div className="pt-who">
-          <div className="pt-name">
-            <h1>
-              {name} {death && <span className="pt-death">{death}</span>}
-            </h1>
-            {known && <div className="pt-known">{known}</div>}
+        <div className="pt-whom">
+          {onBack && (
+            <ActionIcon aria-label={backLabel} size="lg" onClick={onBack}>
+              <IconArrowLeft size={20} />
+            </ActionIcon>
+          )}
+          <PersonAvatar name={name} picture={picture} size={40} />
+          <div className="pt-who">
+            <div className="pt-name">
+              <h1>
+                {name} {death && <span className="pt-death">{death}</span>}
+              </h1>
+              {known && <div className="pt-known">{known}</div>}
+            </div>
+            <p>
+              {wholeNumbers(factsOf(props).join(' · '))}
+              {place && <> · {wholeNumbers(place)}</>} {badge}
+            </p>
           </div>
-          <p>
-            {wholeNumbers(factsOf(props).join(' · '))}
-            {place && <> · {place}</>} {badge}
-          </p>
         </div>
-        {allergyNote && alerts ? (
-          <div className="pt-dangers">
-            {allergyNote}
-            {alerts}
-          </div>
-        ) : (
-          allergyNote || alerts
-        )}
-        <PatientWarningTags patient={patient} resultsBelow={resultsBelow} />
-        {Opened && <Opened patient={patient} allergies={allergies} onClose={() => setOpened(undefined)} />}
+        <div className="pt-dangers">
+          {!(death && isOfNoUse(allergies)) && (
+            <AllergyNote
+              state={allergies}
+              onRetry={onRetry}
+              onEdit={Editor && (() => setOpened({ of: id, Editor }))}
+            />
+          )}
+          {alerts}
+          <PatientWarningTags patient={patient} resultsBelow={resultsBelow} />
+        </div>
         {actions && <div className="pt-actions">{actions}</div>}
       </div>
+      {Opened && <Opened patient={patient} allergies={allergies} onClose={() => setOpened(undefined)} />}
       {children}
     </header>
   );

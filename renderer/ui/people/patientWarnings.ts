@@ -7,6 +7,8 @@ import type { IdentifiedPatient } from './patientIdentity';
 
 /** Under this name the page loads a patient's record, once for all who show it. */
 export const PATIENT_RECORD = 'patient record';
+/** And under this one the allergies. */
+export const PATIENT_ALLERGIES = 'allergies of a patient';
 
 /** Silence would read as "nothing to know of". */
 export const NOT_LOADED: PatientWarning = { kind: 'unknown', text: 'Warnings not loaded', isUrgent: false };

@@ -5,6 +5,7 @@ import { counted } from '#core/display/counts';
 import { formatPhoneForDisplay } from '#core/display/phones';
 import { formatDateTime, formatDay, today } from '#core/kit/dates';
 import { Below } from '#ui/data/Below';
+import { InTurn } from '#ui/data/InTurn';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { useToday } from '#ui/data/useToday';
@@ -262,13 +263,18 @@ function ContactLog({ departmentId, enrolment, canEdit, onChanged }: RecordTabPr
   return (
     <Part title="Contact log">
       {canEdit && (
-        <LogContact
-          key={round}
-          departmentId={departmentId}
-          enrolment={enrolment}
-          reload={[contacts, { reload: onChanged }]}
-          onDone={() => setRound(before => before + 1)}
-        />
+        // The follow-ups above may be there, and still wait for the forms above them.
+        <InTurn ready={!contacts.loading}>
+          {() => (
+            <LogContact
+              key={round}
+              departmentId={departmentId}
+              enrolment={enrolment}
+              reload={[contacts, { reload: onChanged }]}
+              onDone={() => setRound(before => before + 1)}
+            />
+          )}
+        </InTurn>
       )}
       <Loaded
         from={contacts}

@@ -148,10 +148,9 @@ export function EnrolmentHeader({ enrolment, onOpenPatient }: EnrolmentHeaderPro
       patient={patient}
       {...usePatientAllergies(patient)}
       badge={isAtRisk && <Tag color={RISK_LEVELS.color(riskLevel)}>{RISK_LEVELS.label(riskLevel)} risk</Tag>}
-    >
-      <p className="de-facts">
-        <EnrolmentFacts of={enrolment} />
-        {onOpenPatient && patientId && (
+      actions={
+        onOpenPatient &&
+        patientId && (
           <Button
             variant="subtle"
             size="compact-sm"
@@ -159,7 +158,11 @@ export function EnrolmentHeader({ enrolment, onOpenPatient }: EnrolmentHeaderPro
           >
             View full profile →
           </Button>
-        )}
+        )
+      }
+    >
+      <p className="de-facts">
+        <EnrolmentFacts of={enrolment} />
       </p>
     </PatientBar>
   );

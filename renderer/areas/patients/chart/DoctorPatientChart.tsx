@@ -111,7 +111,12 @@ function Chart(props: DoctorPatientChartProps) {
   const groups = [[...(overview ? [overview] : []), ...(props.more ?? []), ...record], ...others];
   const body = useBarHeight();
   // They make the bar higher, and would push away its buttons and what stands below it.
-  const isBarWhole = useAllThere(awaited(chart.allergyState), chart.criticals);
+  const isBarWhole = useAllThere(
+    awaited(chart.allergyState),
+    chart.criticals,
+    chart.conditions,
+    chart.summary,
+  );
 
   return (
     <>

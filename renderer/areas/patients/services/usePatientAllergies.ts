@@ -4,6 +4,7 @@ import { byServers } from '#core/http/serverTime';
 import { type Fields, idOf } from '#core/kit/answers';
 import { formatTime } from '#core/kit/dates';
 import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
+import { PATIENT_ALLERGIES } from '#ui/people/patientWarnings';
 import { patientService } from './patientService';
 import { usePatientRecord } from './usePatientRecord';
 
@@ -15,7 +16,7 @@ interface PatientAllergies {
 /** The records of somebody's allergies, kept up to date while the screen is open. */
 export const useAllergyRecords = (patientId: string): LoadedState<Fields[]> =>
   useLoaded({
-    shared: 'allergies of a patient',
+    shared: PATIENT_ALLERGIES,
     choice: [patientId],
     when: patientId !== '',
     load: signal => patientService.getAllergies(patientId, signal),

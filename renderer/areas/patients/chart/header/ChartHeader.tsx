@@ -37,11 +37,10 @@ export function ChartHeader({ chart, onBack, later, children }: ChartHeaderProps
       badge={!isDead && visit && <visitType.Badge of={visit.type} />}
       known={<KnownConditions chart={chart} />}
       alerts={<AlertChips chart={chart} />}
-      actions={
-        <div className="pd-actions" data-later={later || undefined}>
-          {children}
-        </div>
-      }
-    />
+    >
+      <div className="pd-actions" data-later={later || undefined}>
+        {children}
+      </div>
+    </PatientBar>
   );
 }

@@ -14,7 +14,6 @@ import { type DateValue, formatDay } from '#core/kit/dates';
 import { ActionErrors } from '#ui/data/ActionError';
 import { Below } from '#ui/data/Below';
 import { useAction } from '#ui/data/useAction';
-import { useAllThere } from '#ui/data/useAllThere';
 import { useLoaded } from '#ui/data/useLoaded';
 import { PageHeader } from '#ui/page/PageHeader';
 import { ViewTabs } from '#ui/page/ViewTabs';
@@ -133,8 +132,6 @@ export function ChildRecord({ desk, child, stays, onBack }: ChildRecordProps) {
     changes: ['immunization'],
   });
   const growth = useGrowth(patientId);
-  // Buttons of the bar stand behind what these tell, and would move under the pointer.
-  const isSettled = useAllThere(awaited(allergies), registration, reactions, growth);
   const stay =
     stays.find(each => patientId !== '' && each.patientId === patientId) ??
     (birth && findActiveNicuAdmissionForBirth(birth, stays));
@@ -170,11 +167,11 @@ export function ChildRecord({ desk, child, stays, onBack }: ChildRecordProps) {
       : []),
     { value: 'birth', label: 'Birth' },
   ];
-  const mayCertify = desk !== 'nurse' && birth && !isLocal(birth._id);
+  const mayCertify = desk !== 'nurse' && (birth ? !isLocal(birth._id) : registration.loading);
 
   const certificateButton = mayCertify && (
-    <Button variant="default" loading={certificate.busy} onClick={() => certificate.run()}>
-      {birth.isStillbirth ? 'Stillbirth certificate' : 'Birth certificate'}
+    <Button variant="default" disabled={!birth} loading={certificate.busy} onClick={() => certificate.run()}>
+      {birth?.isStillbirth ? 'Stillbirth certificate' : 'Birth certificate'}
     </Button>
   );
 
@@ -194,20 +191,20 @@ export function ChildRecord({ desk, child, stays, onBack }: ChildRecordProps) {
           ]
             .filter(Boolean)
             .join(' · ')}
-          badge={
-            stay &&
-            isSettled && (
-              <Button
-                size="compact-xs"
-                variant="light"
-                title={`${newbornState(stay).text}. ${newbornState(stay).from}`}
-                onClick={() => setCotOpen(true)}
-              >
-                {cot}
-              </Button>
-            )
+          actions={
+            <>
+              {stay && (
+                <Button
+                  variant="light"
+                  title={`${newbornState(stay).text}. ${newbornState(stay).from}`}
+                  onClick={() => setCotOpen(true)}
+                >
+                  {cot}
+                </Button>
+              )}
+              {certificateButton}
+            </>
           }
-          actions={isSettled && certificateButton}
         >
           {reactions.data && <Reactions of={reactions.data} />}
           {Boolean(reactions.error) && !reactions.data && (
