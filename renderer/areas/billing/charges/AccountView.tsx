@@ -172,6 +172,7 @@ export function AccountView({ patient, onBack }: AccountViewProps) {
   const money = (amount: number | undefined) => (amount === undefined ? missing : formatMoney(amount));
   const isOpen = figures !== undefined && !['ready', 'closed'].includes(figures.status);
   const { depositAmount, openBedDays = 0, openBedAmount } = figures ?? {};
+  const hasCharges = rights.mayWrite && ((figures?.chargesCount ?? 0) > 0 || openBedDays > 0);
   const billed = withTax(figures?.totalAmount ?? 0);
   const { unsentCount = 0, unsentAmount } = figures ?? {};
   const done = () => {
@@ -194,15 +195,14 @@ export function AccountView({ patient, onBack }: AccountViewProps) {
             Top-up deposit
           </Button>
         )}
-        {rights.mayWrite && figures !== undefined && (figures.chargesCount > 0 || openBedDays > 0) && (
-          <StatusActions
-            of={patient}
-            actions={isOpen ? [markReady, generate] : [generate]}
-            about={<PatientLine patient={patient} name={patientName} />}
-            size="sm"
-            reload={reload}
-          />
-        )}
+        {/* Stays where nothing is left to bill: what it says of an invoice whose answer was lost must not go with the charges. */}
+        <StatusActions
+          of={patient}
+          actions={!hasCharges ? [] : isOpen ? [markReady, generate] : [generate]}
+          about={<PatientLine patient={patient} name={patientName} />}
+          size="sm"
+          reload={reload}
+        />
       </PageHeader>
       <ActionError of={bedDays} />
       <StatTiles

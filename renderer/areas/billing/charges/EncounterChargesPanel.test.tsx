@@ -99,3 +99,39 @@ test('a bed day that was given up is charged again only by whoever has read whic
   await press('Charge again');
   await expect.poll(posted).toBe(1);
 });
+
+test('whoever hears nothing of the invoice that they made is told so, though nothing is left to bill', async () => {
+  const { world } = await startWork('billing', { sample: false });
+  const { facilityId } = (await world.records('ehr', 'staff'))[0]!;
+  const own = {
+    patientId: 'p1',
+    facilityId,
+    status: 'posted',
+    serviceDate: today(),
+    quantity: 1,
+    unitPrice: 40,
+  };
+  await world.put('ehr', 'patients', [{ _id: 'p1', fullName: 'Mary Kila', facilityId }]);
+  await world.put('ehr', 'encounters', [
+    { _id: 'visit', type: 'OPD', status: 'active', patientId: 'p1', facilityId, startedAt: today() },
+  ]);
+  await world.put('ehr', 'charge-items', [
+    { ...own, _id: 'c', encounterId: 'visit', description: 'Dressing', netAmount: 40 },
+  ]);
+  const patient = billingPatientOf({ patientId: 'p1', patientName: 'Mary Kila', encounterId: 'visit' });
+  await render(
+    <VeltoProvider>
+      <AccountView patient={patient} onBack={() => {}} />
+    </VeltoProvider>,
+  );
+  await page.getByRole('button', { name: 'Generate invoice' }).click();
+  await world.fail({ server: 'ehr', mode: 'cut', method: 'POST', path: 'consolidate' });
+  const dialog = page.getByRole('dialog');
+  await dialog.getByRole('button', { name: 'Generate Invoice' }).click();
+  await expect.element(page.getByText('Billed')).toBeVisible();
+  await expect.element(dialog.getByText(/may have arrived/)).toBeVisible();
+  await world.heal();
+  await dialog.getByRole('button', { name: 'Generate Invoice' }).click();
+  await expect.element(page.getByText(/^Invoice .* generated successfully/)).toBeVisible();
+  expect(await world.records('ehr', 'invoices')).toHaveLength(1);
+});

@@ -37,3 +37,33 @@ test('an account left behind in the emergency room tells that the patient lies i
     (await world.records<Fields>('ehr', 'charge-items')).find(each => each.description === 'Dressing');
   await expect.poll(posted).toMatchObject({ encounterId: stay._id, encounterType: 'inpatient' });
 });
+
+test('whoever charges an operation by hand sees that it stands on the account already', async () => {
+  const { world } = await startWork('billing', { sample: false });
+  const { facilityId } = (await world.records('ehr', 'staff'))[0]!;
+  await world.put('ehr', 'encounters', [
+    { _id: 'stay', type: 'IPD', status: 'active', patientId: 'p1', facilityId, startedAt: '2026-12-30' },
+  ]);
+  const own = {
+    encounterId: 'stay',
+    patientId: 'p1',
+    facilityId,
+    status: 'posted',
+    serviceDate: '2026-12-31',
+  };
+  await world.put('ehr', 'charge-items', [
+    { ...own, _id: 'one', description: 'Hernia repair, left', netAmount: 1180 },
+    { ...own, _id: 'two', description: 'Hernial X-ray', netAmount: 60 },
+  ]);
+  const patient = billingPatientOf({ patientId: 'p1', patientName: 'Mary Kila', encounterId: 'stay' });
+  await render(
+    <VeltoProvider>
+      <PostChargeModal patient={patient} onClose={() => {}} onSuccess={() => {}} />
+    </VeltoProvider>,
+  );
+  await page.getByLabelText('Description').fill('Hernia repair');
+  const hint = page.getByText('On this account already: ', { exact: false });
+  await expect.element(hint).toHaveTextContent(/Hernia repair, left, .*1,180/);
+  await page.getByLabelText('Description').fill('Hernia re');
+  await expect.element(hint).not.toBeInTheDocument();
+});

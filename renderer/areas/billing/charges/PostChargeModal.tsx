@@ -1,7 +1,7 @@
 import { Alert, Button, Select, SimpleGrid, Text, Textarea, TextInput } from '@mantine/core';
 import { formatMoney } from '#core/display/money';
 import { timesMoney } from '#core/kit/cents';
-import { today } from '#core/kit/dates';
+import { formatDay, today } from '#core/kit/dates';
 import { useLoaded } from '#ui/data/useLoaded';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { type Problems, useDraft } from '#ui/dialogs/useDraft';
@@ -14,6 +14,7 @@ import { FeeSchedulePicker } from '../shared/FeeSchedulePicker';
 import { PatientEncounterPicker } from '../shared/PatientEncounterPicker';
 import { useUnclearPayment } from '../shared/useUnclearPayment';
 import { CHARGE_CATEGORIES, CHARGE_ENCOUNTER_TYPES, CHARGE_PAYER_TYPES } from '../vocabulary';
+import { sameService } from './sameService';
 
 const emptyCharge = (patient: BillingPatient | null) => ({
   patient,
@@ -100,6 +101,14 @@ export function PostChargeModal({ patient: known, onClose, onSuccess }: PostChar
     (!present && active.data?.encounterType) ||
     chargeEncounterType(patient?.encounterType) ||
     'outpatient';
+  // Operations, results and medicines are charged by themselves.
+  const charged = useLoaded({
+    choice: [encounterId],
+    when: encounterId !== '',
+    load: signal => chargesService.listEncounterCharges(encounterId, false, signal),
+    changes: ['charge-items'],
+  });
+  const same = draft.busy ? undefined : sameService(charged.data ?? [], values.description);
   return (
     <FormDialog title="Post Charge" size={640} draft={draft} submit="Post Charge" onClose={onClose}>
       {unclear.hint}
@@ -178,6 +187,10 @@ export function PostChargeModal({ patient: known, onClose, onSuccess }: PostChar
         <NumberField label="Quantity" {...field('quantity')} />
         <MoneyInput label="Unit Price" withAsterisk {...field('unitPrice')} />
       </SimpleGrid>
+      <Text size="sm" c="yellow.8" mih="1lh" role="status">
+        {same &&
+          `On this account already: ${same.description}, ${formatDay(same.serviceDate)}, ${formatMoney(same.netAmount)}.`}
+      </Text>
       <Text size="sm" fw={600} ta="right" mb="sm">
         Net Amount {formatMoney(timesMoney(unitPrice, quantity))}
       </Text>
