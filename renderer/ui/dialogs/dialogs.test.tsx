@@ -163,6 +163,40 @@ describe('layers over the page', () => {
     expect(onClose).toHaveBeenCalledOnce();
   });
 
+  test('a dialog that took the place of another one, whose button was switched off meanwhile, leads back, too', async () => {
+    function Steps() {
+      const [step, setStep] = useState('');
+      return (
+        <>
+          <button type="button" onClick={() => setStep('failed')}>
+            Begin
+          </button>
+          {['failed', 'trying'].includes(step) && (
+            <Dialog title="Not loaded" onClose={() => setStep('')}>
+              <button type="button" disabled={step === 'trying'} onClick={() => setStep('trying')}>
+                Try again
+              </button>
+              <output onMouseEnter={() => setStep('there')}>Loading</output>
+            </Dialog>
+          )}
+          {step === 'there' && (
+            <Dialog title="There" onClose={() => setStep('')}>
+              Bread
+            </Dialog>
+          )}
+        </>
+      );
+    }
+    await show(<Steps />);
+    await button('Begin').click();
+    await button('Try again').click();
+    await expect.element(button('Try again')).toBeDisabled();
+    await page.getByText('Loading').hover();
+    await expect.element(page.getByRole('dialog', { name: 'There' })).toBeVisible();
+    await userEvent.keyboard('{Escape}');
+    await expect.element(button('Begin')).toHaveFocus();
+  });
+
   test('a dialog that took the place of another one leads back to where both began', async () => {
     function Steps() {
       const [step, setStep] = useState(0);

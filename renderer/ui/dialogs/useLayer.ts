@@ -19,7 +19,12 @@ function isFor(layer: string, event: KeyboardEvent): boolean {
 
 function wayHere(): HTMLElement[] {
   const opener = document.activeElement;
-  if (!(opener instanceof HTMLElement) || opener === document.body) return [];
+  if (!(opener instanceof HTMLElement) || opener === document.body) {
+    // The button that was pressed in the topmost layer has been switched off since.
+    const [top = '', way = []] = [...layers].at(-1) ?? [];
+    const dialog = document.querySelector<HTMLElement>(`[data-layer="${top}"] [aria-modal="true"]`);
+    return dialog ? [dialog, ...way] : way;
+  }
   const below = opener.closest('[data-layer]')?.getAttribute('data-layer') ?? '';
   return [opener, ...(layers.get(below) ?? [])];
 }
