@@ -45,6 +45,22 @@ test('while its fields are still to come, the keyboard is in the dialog and not 
   await expect.element(outcome).toHaveFocus();
 });
 
+test('a dialog whose fields are still to come says that something is on its way', async () => {
+  await render(<Ward />);
+  await discharge.click();
+  await expect.element(outcome).toBeInTheDocument();
+  const isOnItsWay = () =>
+    outcome
+      .element()
+      .closest('.mantine-Modal-body')!
+      .getAnimations({ subtree: true })
+      .some(each => each instanceof CSSAnimation && each.animationName === 'ui-pass');
+  expect(isOnItsWay()).toBe(true);
+  vi.advanceTimersByTime(650);
+  await expect.element(outcome).toBeVisible();
+  expect(isOnItsWay()).toBe(false);
+});
+
 test('whoever types above what is still to come goes on there', async () => {
   await render(<Ward />);
   await discharge.click();
