@@ -261,7 +261,12 @@ function StayDetail({ stay }: { stay: IcuAdmission }) {
     <div style={{ display: 'grid', gridTemplateColumns: 'minmax(0, 1fr)', gap: 16, minWidth: 0 }}>
       <PageCard
         title={
-          <PatientLine patient={{ ...person, name: stay.patient.name || 'Patient' }} allergies={allergies} />
+          <span className="icu-whose">
+            <PatientLine
+              patient={{ ...person, name: stay.patient.name || 'Patient' }}
+              allergies={allergies}
+            />
+          </span>
         }
       >
         <PatientFormsBar
