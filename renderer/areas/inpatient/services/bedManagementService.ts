@@ -1,5 +1,6 @@
+import { ApiError, CHANGED_MEANWHILE } from '#core/http/ApiError';
 import { apiClient } from '#core/http/apiClient';
-import type { DecidedOn } from '#core/http/decisions';
+import { type DecidedOn, isChangedMeanwhile } from '#core/http/decisions';
 import {
   asNumber,
   asText,
@@ -122,6 +123,9 @@ const cleanedAfter = (id: string, departedAt: string): DecidedOn => ({
   done: { 'the bed': ['available', 'status'] },
 });
 
+const readBed = async (id: string, signal?: AbortSignal) =>
+  bedOf.one(await apiClient.get(path`/bed-management/beds/${id}`, undefined, { signal }));
+
 const step = (id: string, name: string, body: object, rules: object = {}): Promise<unknown> =>
   moving(apiClient.patch(`${path`/bed-management/beds/${id}`}/${name}`, body, { ...bed(id), ...rules }));
 
@@ -179,8 +183,7 @@ export const bedManagementService = {
   getAvailable: listFree(`${BEDS}/available`),
   getAvailableIcu: listFree(`${BEDS}/available/icu`),
   searchAll: listAsSent(`${BEDS}/all`, beds),
-  getById: async (id: string, signal?: AbortSignal) =>
-    bedOf.one(await apiClient.get(path`/bed-management/beds/${id}`, undefined, { signal })),
+  getById: readBed,
   /** Needs the server: a bed that was free this morning helps nobody. */
   searchAvailable,
 
@@ -239,7 +242,15 @@ export const bedManagementService = {
       'complete-cleaning',
       { terminalCleaningConfirmed },
       { decidedOn: departedAt ? cleanedAfter(id, departedAt) : undefined },
-    ),
+    ).catch(async (error: unknown) => {
+      const now = isChangedMeanwhile(error) && (await readBed(id).catch(() => undefined));
+      // Since the last patient left, a colleague was faster: there is nothing to press again.
+      if (now && !now.departedAt)
+        throw new ApiError(`Bed ${now.bedNumber} has been marked clean already.`, {
+          code: CHANGED_MEANWHILE,
+        });
+      throw error;
+    }),
   markPendingDischarge: (id: string, occupant?: Occupant): Promise<unknown> =>
     step(id, 'mark-pending-discharge', {}, about(id, occupant)),
   markPatientDeparted: (id: string, wasInfectious = false, occupant?: Occupant): Promise<unknown> =>

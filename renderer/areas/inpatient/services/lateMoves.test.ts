@@ -140,6 +140,11 @@ test('a cleaning that was done without a line does not free the bed once it wait
   await world.put('ehr', 'beds', [leftAt(18)]);
   await (await beds()).completeCleaning('b1', false, { departedAt: '' });
   expect(await world.records('ehr', 'beds')).toMatchObject([{ status: 'available' }]);
+
+  const known = { departedAt: leftAt(18).departedAt };
+  await expect((await beds()).completeCleaning('b1', false, known)).rejects.toThrow(
+    'Bed MW-01 has been marked clean already.',
+  );
   page.close();
   await device.clear();
   await world.close();
