@@ -152,3 +152,22 @@ test('an operation of which nobody knows the price waits for the billing office,
   expect((await consolidate()).status).toBe(201);
   expect(await account()).toEqual(['billed Wire removal 150']);
 });
+
+test('an older operation is charged when somebody asks for it, and the billing office hears what the list lacks', async () => {
+  const id = await operate('Wire removal', 60);
+  const told = async () =>
+    (await world.records('ehr', 'notifications')).filter(each => each.title === 'Operation without a price');
+  expect(await told()).toMatchObject([{ patientId: stay.patientId }]);
+  const older = (await world.records('ehr', 'theatre-bookings')).find(each => each._id === id)!;
+  await world.put('ehr', 'theatre-bookings', [
+    { ...older, _id: 'older', procedureNameSnapshot: 'Hernia repair' },
+  ]);
+  for (const _ of [1, 2])
+    expect((await ask('POST', `${theatres}/older/charges`, {})).status).toBeLessThan(300);
+  expect(await account()).toEqual([
+    'posted Hernia repair 1180',
+    'posted Theatre time 400',
+    'posted Theatre time 400',
+  ]);
+  expect(await told()).toHaveLength(1);
+});

@@ -2,6 +2,7 @@ import { accountName } from '../../kit/accounts';
 import { refuse } from '../../kit/answers';
 import type { Call } from '../../kit/routes';
 import type { Fields, Read, Row } from '../../kit/table';
+import { notify, peopleWith } from '../notifications';
 import { type BookingRow, theatresOf } from '../theatre';
 import { chargesOf, postCharge, pricesIn } from './charges';
 import { currencyOf, invoicesOf } from './invoices';
@@ -102,6 +103,20 @@ export function putOnAccount(call: Call, charge: OperationCharge & Row, booking:
   return lines.map(line => postCharge(call, { ...about, ...line, isAgreed: true })).every(Boolean);
 }
 
+/** Where a hospital has prices for operations, the time alone is a part of what this one costs. */
+function tellOfPrice(call: Call, booking: BookingRow): void {
+  const { patientId, facilityId } = booking;
+  if (pricesIn(call, facilityId, 'surgery').length === 0) return;
+  for (const person of peopleWith(call, 'billing officer', facilityId))
+    notify(call, person, {
+      title: 'Operation without a price',
+      message: `${nameOf(booking)} is not in the price list: only the time in theatre is charged. Post what it costs besides.`,
+      type: 'billing',
+      patientId,
+      facilityId,
+    });
+}
+
 /** The charge of a finished operation: made once, and on the patient's account from then on. */
 export function chargeOperation(call: Call, booking: BookingRow): OperationCharge & Row {
   const made = operationChargesOf(call).first('bookingId', booking._id);
@@ -109,7 +124,8 @@ export function chargeOperation(call: Call, booking: BookingRow): OperationCharg
   const theatreTimeMinutes = minutesIn(booking);
   const hourly = Number(theatresOf(call).get(booking.theatreId)?.hourlyRate ?? 0);
   const time = money(cents((theatreTimeMinutes / 60) * hourly));
-  const tariffAmount = tariffOf(call, booking) ?? (hourly ? 0 : undefined);
+  const listed = tariffOf(call, booking);
+  const tariffAmount = listed ?? (hourly ? 0 : undefined);
   const timeItem = { category: 'theatre_time', description: 'Theatre time', quantity: 1 };
   const charge = operationChargesOf(call).add({
     bookingId: booking._id,
@@ -125,5 +141,6 @@ export function chargeOperation(call: Call, booking: BookingRow): OperationCharg
     createdByName: accountName(call.user),
   });
   putOnAccount(call, charge, booking);
+  if (listed === undefined && hourly) tellOfPrice(call, booking);
   return charge;
 }
