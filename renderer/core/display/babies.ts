@@ -1,5 +1,5 @@
 import { asNumber, asText, type Fields, firstOf, inside } from '#core/kit/answers';
-import { formatTime } from '#core/kit/dates';
+import { byHospitalClock, formatTime } from '#core/kit/dates';
 import { number, text } from '#core/kit/records';
 
 const ORDINALS = ['1st', '2nd', '3rd', '4th', '5th', '6th'];
@@ -31,7 +31,7 @@ export function babyMark(record: object): string {
   const own = record as Fields;
   const place = placeAmongSiblings(record);
   const moment = asText(firstOf(own.bornAt, own.dateOfBirth, own.dateOfDelivery));
-  const time = !place || MIDNIGHT.test(moment) ? '' : formatTime(moment, '');
+  const time = !place || MIDNIGHT.test(moment) ? '' : formatTime(byHospitalClock(moment), '');
   return [place, time].filter(Boolean).join(', ');
 }
 

@@ -18,8 +18,19 @@ export const lastHospitalClock = () =>
     return morning ? { zone: asText(zone) || undefined, morning: asText(morning) } : undefined;
   });
 
+const followers = new Set<() => void>();
+export function followHospitalClock(tell: () => void): () => void {
+  followers.add(tell);
+  return () => void followers.delete(tell);
+}
+
+export function keepHospitalClock(clock: HospitalClock): void {
+  lastHospitalClock().write(clock);
+  for (const tell of followers) tell();
+}
+
 /** Nothing where nobody knows it, or this computer does not know the zone: then its own clock counts. */
-function hospitalZone(): string | undefined {
+export function hospitalZone(): string | undefined {
   const zone = lastHospitalClock().read()?.zone;
   return zone && wallTimeOf(0, zone) ? zone : undefined;
 }

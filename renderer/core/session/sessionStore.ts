@@ -41,7 +41,7 @@ export * from './facilityContext';
 export type { FacilityRecord } from './facilityRecord';
 export { addFacilityLoader, selectFacility } from './facilitySelection';
 export { fetchFacilityFeatures } from './featureFetch';
-export { hospitalMoment } from './hospitalClock';
+export { followHospitalClock, hospitalMoment, hospitalZone } from './hospitalClock';
 export { watchFacilityManagementFlags } from './managementFlags';
 export * from './passwords';
 export { type RegisteredFacility, registerFacility } from './registration';

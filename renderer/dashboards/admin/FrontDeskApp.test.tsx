@@ -1,3 +1,4 @@
+import '#areas/staff/background';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';

@@ -1,13 +1,12 @@
 import { firstAdminView } from '#areas/auth/shared/firstAdminView';
 import type { StoredSessionUser } from '#core/session/sessionStore';
 import { StandingAdminFrame } from '#ui/shell/AdminDashboardShell';
-import { useConnectionBanner } from '#ui/shell/OfflineBar';
+import { bannerText, PageUnderBar, useConnectionBanner } from '#ui/shell/OfflineBar';
 import type { ScreenProps } from '#ui/shell/screen';
 import { useGuardedLogout } from '#ui/shell/useGuardedLogout';
 import { useViews } from '#ui/shell/useViews';
 import { ViewSwitch } from '#ui/shell/ViewSwitch';
 import { SupportChatHost } from '#ui/support-chat/SupportChatHost';
-import { PageUnderClock } from '../PageUnderClock';
 import { adminViews } from './adminNav';
 import { useDeskSession } from './useDeskSession';
 
@@ -32,7 +31,7 @@ function Desk({ user, updateUser, leave }: DeskProps) {
     refresh();
   };
   return (
-    <PageUnderClock connection={connection}>
+    <PageUnderBar bar={bannerText(connection)}>
       <StandingAdminFrame user={user} view={views.navigation.view} onNavigate={navigate} onLogout={logout}>
         <ViewSwitch
           user={user}
@@ -44,6 +43,6 @@ function Desk({ user, updateUser, leave }: DeskProps) {
       </StandingAdminFrame>
       {dialog}
       <SupportChatHost user={user} />
-    </PageUnderClock>
+    </PageUnderBar>
   );
 }

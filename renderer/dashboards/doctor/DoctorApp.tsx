@@ -1,5 +1,4 @@
-import { useConnectionBanner } from '#ui/shell/OfflineBar';
-import { PageUnderClock } from '../PageUnderClock';
+import { bannerText, PageUnderBar, useConnectionBanner } from '#ui/shell/OfflineBar';
 import { RoleDashboard } from '../RoleDashboard';
 import { doctorViews } from './doctorNav';
 
@@ -14,4 +13,4 @@ const app = (
 );
 
 /** The doctor's page: sign-in, and behind it the doctor's views. */
-export const DoctorApp = () => <PageUnderClock connection={useConnectionBanner()}>{app}</PageUnderClock>;
+export const DoctorApp = () => <PageUnderBar bar={bannerText(useConnectionBanner())}>{app}</PageUnderBar>;

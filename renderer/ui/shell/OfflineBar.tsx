@@ -11,6 +11,7 @@ import { followRows } from '../data/onRows';
 import { clockTime } from './ageTexts';
 import { useAppEvent } from './useAppEvent';
 import { useLastSync } from './useLastSync';
+import { useOtherClock } from './useOtherClock';
 import { useIsServerAvailable } from './usePresence';
 import './shell.css';
 
@@ -70,19 +71,18 @@ export function bannerText({ online, isCatchingUp, syncing, pending }: Connectio
   return { colour: 'red', text: `You are offline — ${waits}` };
 }
 
-/** What is wrong with this computer's clock, where something is. */
-export const clockBar = (text = ''): Bar | null =>
-  text ? { colour: 'red', Mark: IconClockExclamation, text } : null;
-
 const MARKS = { amber: IconRefresh, green: IconCheck, red: IconWifiOff };
 
 const UnderBar = createContext(false);
 
 /**
- * A whole page below a bar across the top of the window; without one the page has all the room. While somebody points at rows, the
+ * A whole page below a bar across the top of the window, which else tells of a wrong clock; without one the page has all the room. While somebody points at rows, the
  * bar lies over the head of the page, and no row moves.
  */
-export function PageUnderBar({ bar, children }: { bar: Bar | null; children: ReactNode }) {
+export function PageUnderBar({ bar: given, children }: { bar: Bar | null; children: ReactNode }) {
+  const clock = useOtherClock();
+  const bar: Bar | null =
+    given ?? (clock ? { colour: 'red', Mark: IconClockExclamation, text: clock } : null);
   const Mark = bar && (bar.Mark ?? MARKS[bar.colour]);
   const room = useRef<HTMLDivElement>(null);
   // A line comes and goes at any moment, also right before somebody presses a button in a row.
@@ -140,14 +140,8 @@ export function PharmacyOfflineBanner({ children }: { children: ReactNode }) {
   return <PageUnderBar bar={bannerText(connection)}>{children}</PageUnderBar>;
 }
 
-interface NurseBannerProps {
-  /** What is wrong with this computer's clock. */
-  clock?: string;
-  children: ReactNode;
-}
-
 /** The nurse page's bar, which also tells when this device was last in step with the server. */
-export function NurseOfflineBanner({ clock, children }: NurseBannerProps) {
+export function NurseOfflineBanner({ children }: { children: ReactNode }) {
   const connection = useConnectionBanner();
   const inStep = connection.online && !connection.syncing && connection.pending === 0;
   const lastSync = useLastSync(connection.online) ?? Date.now();
@@ -156,5 +150,5 @@ export function NurseOfflineBanner({ clock, children }: NurseBannerProps) {
   }, [inStep]);
   const bar = bannerText(connection);
   const text = `${bar?.text} · Last synced at ${clockTime(lastSync)}`;
-  return <PageUnderBar bar={bar ? { ...bar, text } : clockBar(clock)}>{children}</PageUnderBar>;
+  return <PageUnderBar bar={bar && { ...bar, text }}>{children}</PageUnderBar>;
 }

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { apiClient } from '#core/http/apiClient';
+import { getApiFacilityId } from '#core/http/request';
 import { NetworkAvailabilityMonitor } from '#core/offline/availability';
 import { db } from '#core/offline/database';
 import { setSyncUserGetter } from '#core/offline/syncUser';
@@ -82,15 +83,17 @@ describe('what still waits on this device', () => {
 });
 
 test('the frame names the same last time in step as the bar above it, which tells of a wrong clock', async () => {
+  const clock = JSON.stringify({ zone: 'Pacific/Marquesas', morning: '07:00' });
+  localStorage.setItem(`velto_hospital_clock_${getApiFacilityId()}`, clock);
   await render(
     <VeltoProvider>
-      <NurseOfflineBanner clock="This computer shows 10:05">
+      <NurseOfflineBanner>
         <SyncStatusIndicator />
       </NurseOfflineBanner>
     </VeltoProvider>,
   );
   await expect.element(page.getByText('· Synced just now')).toBeVisible();
-  await expect.element(page.getByText('This computer shows 10:05')).toBeVisible();
+  await expect.element(page.getByText(/This computer shows/)).toBeVisible();
 });
 
 test.each([

@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { wallTimeOf } from '#core/display/facilityTime';
 import { isRefusal } from '#core/http/ApiError';
 import { serverNow } from '#core/http/serverTime';
-import { type HospitalClock, lastHospitalClock } from '#core/session/hospitalClock';
+import { type HospitalClock, keepHospitalClock, lastHospitalClock } from '#core/session/hospitalClock';
 import { useFacilityClock } from '#ui/data/useFacilityClock';
 import { useLoaded } from '#ui/data/useLoaded';
 import { morningOf } from './onCallDay';
@@ -12,13 +12,12 @@ import { ROSTERS, rosterService } from './rosterService';
 const SELDOM = 5 * 60_000;
 
 export async function loadHospitalClock(signal?: AbortSignal): Promise<HospitalClock> {
-  const last = lastHospitalClock();
   try {
     const clock = await readHospitalClock(signal);
-    last.write(clock);
+    keepHospitalClock(clock);
     return clock;
   } catch (error) {
-    const known = last.read();
+    const known = lastHospitalClock().read();
     if (known) return known;
     throw error;
   }
