@@ -147,6 +147,7 @@ function OpenPatient({ patient: row, backPage, onNavigate }: DoctorPatientPagePr
         RequestConsultation={DepartmentConsultationRequestModal}
         consultations={<PatientConsultationList patientId={patientId} onViewDetail={showConsultation} />}
         mainAction={isToBeSeen && visitButton}
+        actionsFrom={openVisit}
         actions={
           <>
             <MedicalReportsMenu

@@ -3,6 +3,7 @@ import { IconMessageQuestion, IconPlus } from '@tabler/icons-react';
 import { type ComponentType, type ReactNode, useMemo, useState } from 'react';
 import { dangersIn } from '#core/clinical/patientWarnings';
 import { useAllThere } from '#ui/data/useAllThere';
+import type { LoadedState } from '#ui/data/useLoaded';
 import { useUnsaved } from '#ui/dialogs/unsaved';
 import { awaited } from '../services/usePatientAllergies';
 import { PatientView } from '../shared/patientParts';
@@ -32,6 +33,8 @@ export interface DoctorPatientChartProps {
   actions?: ReactNode;
   /** The main button, which stands last; without it that is recording vital signs. */
   mainAction?: ReactNode;
+  /** What these two go by: none is seen before it has come, or another button would stand in its place. */
+  actionsFrom?: LoadedState<unknown>;
   /** Asks another department for its opinion; without it nobody is asked from here. */
   RequestConsultation?: ComponentType<RequestConsultationProps>;
   /** The opinions that were asked for, in place of the plain list. */
@@ -116,6 +119,10 @@ function Chart(props: DoctorPatientChartProps) {
     chart.criticals,
     chart.conditions,
     chart.summary,
+    // They tell where somebody is, and so what can be done.
+    chart.admissions,
+    chart.emergencies,
+    ...(props.actionsFrom ? [props.actionsFrom] : []),
   );
 
   return (

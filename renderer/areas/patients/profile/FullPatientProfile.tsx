@@ -98,7 +98,7 @@ function PatientProfile(props: FullPatientProfileProps & { patient: Fields }) {
     encounter,
     visits: profile.visits.data?.rows ?? [],
   };
-  // Each of them can make the patient's bar higher, and would push away what stands below.
+  // Each of them can make the patient's bar or the vitals higher, and would push away what stands below.
   const isBarWhole = useAllThere(
     profile.identity,
     profile.record,
@@ -106,6 +106,9 @@ function PatientProfile(props: FullPatientProfileProps & { patient: Fields }) {
     profile.criticals,
     profile.admissions,
     profile.emergencies,
+    profile.latest,
+    profile.history,
+    profile.readings,
   );
   const afterChange = () => {
     close();

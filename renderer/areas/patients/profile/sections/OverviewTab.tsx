@@ -1,8 +1,9 @@
-import { Button } from '@mantine/core';
+import { Button, Skeleton } from '@mantine/core';
 import { isCurrentMedicine } from '#areas/pharmacy/services/currentMedicines';
 import { inCapitals } from '#core/kit/words';
+import { InTurn } from '#ui/data/InTurn';
 import { Loaded } from '#ui/data/Loaded';
-import { areAllThere } from '#ui/data/useAllThere';
+import { areAllThere, useAllThere } from '#ui/data/useAllThere';
 import { type Fact, FactList } from '#ui/page/FactList';
 import { PageCard } from '#ui/page/PageCard';
 import { DataTable } from '#ui/table/DataTable';
@@ -59,7 +60,9 @@ const RECENT = 5;
 
 /** What somebody who meets the patient for the first time has to know. */
 export function OverviewTab({ profile, onTab }: { profile: Profile; onTab: (tab: string) => void }) {
-  const { visits, medicines, view } = profile;
+  const { visits, medicines, view, record, latest, admissions, emergencies } = profile;
+  // What turns out not to be known leaves its place to others, and the cards below would move up.
+  const isEncounterKnown = useAllThere(record, latest, admissions, emergencies, visits);
   const current = medicines.data && {
     ...medicines,
     data: medicines.data.filter(order => isCurrentMedicine(order)),
@@ -71,7 +74,16 @@ export function OverviewTab({ profile, onTab }: { profile: Profile; onTab: (tab:
   );
   return (
     <>
-      <EncounterCard profile={profile} />
+      <InTurn
+        ready={isEncounterKnown}
+        placeholder={
+          <PageCard title="Current encounter">
+            <Skeleton height={94} />
+          </PageCard>
+        }
+      >
+        {() => <EncounterCard profile={profile} />}
+      </InTurn>
       {view.aiSummary && <PageCard title="Summary">{view.aiSummary}</PageCard>}
       <PageCard
         title="Current medicines"
