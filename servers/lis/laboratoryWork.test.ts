@@ -145,10 +145,11 @@ test('a newborn without a first name is found in the health records and taken on
   });
   expect((await known.json()).data).toMatchObject([{ _id: 'baby' }]);
   const taken = await ask('POST', '/laboratory/patients', { ...born, firstName: '' });
-  expect(taken).toMatchObject({ status: 201, data: { fhirPatientId: 'baby' } });
   // Twins have no other name than this.
+  const baby = { fhirPatientId: 'baby', fullName: 'Baby of Zelda Quanimo' };
+  expect(taken).toMatchObject({ status: 201, data: baby });
   const { data } = await ask('GET', '/laboratory/patients?search=zelda%20quanimo');
-  expect(data).toMatchObject([{ fhirPatientId: 'baby', fullName: 'Baby of Zelda Quanimo' }]);
+  expect(data).toMatchObject([baby]);
 });
 
 test('an allergy that comes with the results of a walk-in is told to whoever prescribed a medicine against it', async () => {

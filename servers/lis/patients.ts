@@ -124,7 +124,7 @@ function create(call: Call) {
     ...(inRecords && { fhirPatientId: inRecords._id }),
     laboratoryId: laboratoryOf(call),
   });
-  return answer({ success: true, data: patient }, 201);
+  return answer({ success: true, data: asKnownNow(call)(patient) }, 201);
 }
 
 const notAmong = (known: readonly string[], allergies: unknown): string[] =>
