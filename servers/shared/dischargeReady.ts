@@ -79,7 +79,7 @@ function dangersByNearness(call: Call, patient: Patient & Row): string[][] {
 export const dangersOf = (call: Call, patient: Patient & Row): string[] =>
   dangersByNearness(call, patient).flat();
 
-/** Levels 1 and 2 can't wait, though nothing that was measured says so; such rows are red in every list. */
+/** Levels 1 and 2 can't wait, though nothing that was measured says so; the lists of patients mark such rows. */
 function isUrgentAtTriage(call: Call, patientId: string): boolean {
   const stay = encounterWhereServed(call, patientId);
   return stay?.type === 'ED' && ['level_1', 'level_2'].includes(String(stay.priority));

@@ -1,7 +1,7 @@
 import { UnstyledButton } from '@mantine/core';
 import { IconCheck } from '@tabler/icons-react';
 import { type KeyboardEvent, useRef } from 'react';
-import { kept } from '#ui/page/Rows';
+import { Findings } from '#ui/clinical/Findings';
 import './emergency.css';
 
 interface Level {
@@ -19,8 +19,8 @@ const MOST_VALUES = 5;
 export const CriticalValues = ({ of: values }: { of: readonly string[] }) =>
   values.length > 0 && (
     <span className="em-critical" title={values.join(', ')}>
-      {kept(values.slice(0, MOST_VALUES).join(', '))}
-      {values.length > MOST_VALUES && ` +${values.length - MOST_VALUES}`}
+      <Findings of={values.slice(0, MOST_VALUES)} between="," />
+      {values.length > MOST_VALUES && ` +${values.length - MOST_VALUES} critical`}
     </span>
   );
 

@@ -6,6 +6,7 @@ import { formatTime } from '#core/kit/dates';
 import { normalizeUserRoles } from '#core/kit/roles';
 import { isLocalId } from '#core/offline/localIds';
 import { Tag } from '#ui/badges/Tag';
+import { Findings } from '#ui/clinical/Findings';
 import { Below } from '#ui/data/Below';
 import { LiveSign } from '#ui/data/LiveSign';
 import { Loaded } from '#ui/data/Loaded';
@@ -50,16 +51,6 @@ const TwoLines = ({ first, second, most }: { first: ReactNode; second: ReactNode
   </span>
 );
 
-/** A value stays beside the name of what was measured. */
-const Findings = ({ of: stay }: { of: IcuAdmission }) =>
-  criticalText(stay)
-    .split(/(?<=,) /)
-    .map(finding => (
-      <span key={finding} className="icu-finding">
-        {finding}
-      </span>
-    ));
-
 /** A reading grows old while the list stays open. */
 const Ago = ({ at }: { at: string }) => <b>{agoText(at, useMinute().getTime())}</b>;
 
@@ -71,7 +62,15 @@ const columns: Column<IcuAdmission>[] = [
     value: stay => (isCritical(stay) ? 'Critical' : ''),
     cell: stay =>
       isCritical(stay) ? (
-        <TwoLines first={<Tag color="critical">Critical</Tag>} second={<Findings of={stay} />} most={168} />
+        <TwoLines
+          first={<Tag color="critical">Critical</Tag>}
+          second={
+            <span className="icu-findings">
+              <Findings of={criticalText(stay).split(', ')} between="," />
+            </span>
+          }
+          most={168}
+        />
       ) : (
         '—'
       ),

@@ -1,10 +1,10 @@
-import { Fragment } from 'react';
 import { levelOf } from '#areas/emergency/vocabulary';
 import { findingInShort, warningInWords } from '#core/clinical/patientWarnings';
 import { unparted } from '#core/display/measures';
 import { inWords } from '#core/kit/words';
 import { Tag } from '#ui/badges/Tag';
 import { vocabulary } from '#ui/badges/vocabulary';
+import { Findings } from '#ui/clinical/Findings';
 import './condition-tag.css';
 
 export const patientCondition = vocabulary({
@@ -73,29 +73,23 @@ export function isInDanger({ condition = '', isDeceased, triage, criticalFinding
 /** The edge of such a row says the same as its condition. */
 export const dangerOf = (row: ConditionFacts) => isInDanger(row) && conditionOf(row).word;
 
-/** A value stays beside the name of what was measured. */
-const Findings = ({ of }: { of: readonly string[] }) => (
-  <span>
-    {of.map((finding, index) => (
-      <Fragment key={finding}>
-        {index > 0 && ' '}
-        <span className="pt-finding">{finding.replace(/ ·$/, '\u00a0·')}</span>
-      </Fragment>
-    ))}
-  </span>
-);
-
 /** The condition of a patient in every list. */
 export function ConditionTag({ of }: { of: ConditionFacts }) {
   const { word, color } = conditionOf(of);
-  const findings = unparted(word).split(/(?<= ·) /);
+  const findings = word.split(' · ');
   return (
     <Tag
       className="pt-condition"
       color={color}
       title={warningInWords(of.criticalFindings?.join(', ') ?? '') || undefined}
     >
-      {findings.length > 1 ? <Findings of={findings} /> : findings[0]}
+      {findings.length > 1 ? (
+        <span>
+          <Findings of={findings} between=" ·" />
+        </span>
+      ) : (
+        unparted(word)
+      )}
     </Tag>
   );
 }
