@@ -128,7 +128,7 @@ test('whoever hears nothing of the invoice that they made is told so, though not
   await world.fail({ server: 'ehr', mode: 'cut', method: 'POST', path: 'consolidate' });
   const dialog = page.getByRole('dialog');
   await dialog.getByRole('button', { name: 'Generate Invoice' }).click();
-  await expect.element(page.getByText('Billed')).toBeVisible();
+  await expect.poll(() => document.body.textContent).toMatch(/Charges to bill\s*0/);
   await expect.element(dialog.getByText(/may have arrived/)).toBeVisible();
   await world.heal();
   await dialog.getByRole('button', { name: 'Generate Invoice' }).click();
