@@ -2,7 +2,7 @@ import { readableUnits } from '#core/display/measures';
 import { capital } from '#core/kit/words';
 import type { MedicineConcern } from './medicineChecks';
 import { isOneOf, type MetMedicine, OPIOIDS, SLEEP } from './medicineClasses';
-import type { Measured, PatientWarning } from './patientWarnings';
+import { type Measured, type PatientWarning, warningInWords } from './patientWarnings';
 
 export interface DangerousResult extends Measured {
   /** Somebody knows of it, and nobody has measured again. */
@@ -357,4 +357,13 @@ export function resultConcerns(
           }) as const,
       ),
   );
+}
+
+/**
+ * The first of them in words, from what stands in the patient's head: "Glucose 2.1 mmol/L, and nobody has taken note: Insulin
+ * glargine lowers it further. Give glucose first."
+ */
+export function resultAgainst(medicine: string, warnings: readonly PatientWarning[]): string | undefined {
+  const [found] = resultConcerns({ name: medicine }, resultsIn(warnings));
+  return found && warningInWords(`${found.message} ${found.advice}`);
 }

@@ -29,7 +29,7 @@ import {
   historyText,
   openInteractions,
   recordNote,
-  resultAgainst,
+  resultAgainstDose,
   secondEntryText,
   shortMedicine,
   unusualTime,
@@ -157,7 +157,7 @@ function DoseAction({ dose, now, isOnline, stopped, listed, onOpen, onLookAgain 
 export function DoseRow(props: DoseRowProps) {
   const { dose, isOpen, patientName, now, allergies } = props;
   const allergy = allergyTo(dose.row, allergies);
-  const danger = resultAgainst(dose.row, props.warnings);
+  const danger = resultAgainstDose(dose.row, props.warnings);
   const interaction = openInteractions(dose);
   const allergyAnswer = allergy && allergyAnswered(dose, allergies);
   const answers = [...(allergyAnswer ? [allergyAnswer] : []), ...answeredInteractions(dose)];

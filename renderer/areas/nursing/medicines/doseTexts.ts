@@ -3,8 +3,8 @@ import { knownAllergyTo } from '#areas/pharmacy/services/medicineChecks';
 import { type AllergyState, everyAllergy } from '#core/clinical/allergyState';
 import { dayTotalIn, isDosedByWeight } from '#core/clinical/doseLimits';
 import type { MedicineFacts } from '#core/clinical/medicineFacts';
-import { type PatientWarning, warningInWords } from '#core/clinical/patientWarnings';
-import { resultConcerns, resultsIn } from '#core/clinical/resultDangers';
+import type { PatientWarning } from '#core/clinical/patientWarnings';
+import { resultAgainst } from '#core/clinical/resultDangers';
 import { lengthText } from '#core/display/lengths';
 import { formatWeight } from '#core/display/measures';
 import { formatDay, momentText, parseMoment } from '#core/kit/dates';
@@ -157,14 +157,11 @@ export const allergyTo = (
   allergies: AllergyState,
 ): string | undefined => knownAllergyTo({ drug: `${medicationName} ${name}`, brand }, allergies);
 
-/** "Glucose 2.1 mmol/L, and nobody has taken note: Insulin glargine lowers it further. Give glucose first." */
-export function resultAgainst(
+/** What a dangerous result says against the dose. */
+export const resultAgainstDose = (
   { medicationName, facts }: MarDoseRow,
   warnings: readonly PatientWarning[],
-): string | undefined {
-  const [found] = resultConcerns({ name: facts.name || medicationName }, resultsIn(warnings));
-  return found && warningInWords(`${found.message} ${found.advice}`);
-}
+): string | undefined => resultAgainst(facts.name || medicationName, warnings);
 
 /** "Metronidazole strengthens warfarin: danger of bleeding." as long as nobody has said why both are given. */
 export const openInteractions = ({ interactions = [] }: MarDose): string =>

@@ -34,7 +34,7 @@ import {
   formOf,
   lineProblem,
   NO_AGENT,
-  resultAgainst,
+  resultAgainstAgent,
   stripOf,
   timeProblem,
 } from './anaesthesiaRules';
@@ -87,7 +87,7 @@ function AgentWarnings({
   const found = agents.flatMap(agent =>
     [
       allergyBeside({ drug: agent.drug }, allergies),
-      resultAgainst(agent.drug, warnings),
+      resultAgainstAgent(agent.drug, warnings),
       doseProblem(agent.dose),
       // One without a time stands in the strip as such.
       agent.time && timeProblem(agent, booking, now, { isKept: true, zone }),
@@ -245,7 +245,7 @@ function AnaesthesiaForm({ record, booking, onClose, onDone }: FormProps) {
               value={line.drug}
               error={
                 (draft.field('line').error as string | undefined) ??
-                ([allergyBeside({ drug: line.drug }, allergies), resultAgainst(line.drug, warnings)]
+                ([allergyBeside({ drug: line.drug }, allergies), resultAgainstAgent(line.drug, warnings)]
                   .filter(Boolean)
                   .join(' ') ||
                   undefined)

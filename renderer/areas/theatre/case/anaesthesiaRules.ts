@@ -1,5 +1,5 @@
-import { type PatientWarning, warningInWords } from '#core/clinical/patientWarnings';
-import { resultConcerns, resultsIn } from '#core/clinical/resultDangers';
+import type { PatientWarning } from '#core/clinical/patientWarnings';
+import { resultAgainst } from '#core/clinical/resultDangers';
 import { formatClock } from '#core/display/dates';
 import { momentAt, wallTimeOf } from '#core/display/facilityTime';
 import { parseMoment } from '#core/kit/dates';
@@ -38,14 +38,14 @@ export const doseProblem = (dose: string): string | undefined =>
   /^[\s\d.,]+$/.test(dose) && /\d/.test(dose) ? `${dose.trim()} what? Add the unit` : undefined;
 
 /**
- * "Potassium 6.8 mmol/L, and nobody has taken note: Suxamethonium raises it further …". Breath and circulation are in the
- * anaesthetist's own hands: what was measured at the bed speaks against no agent.
+ * What a dangerous result says against an agent. Breath and circulation are in the anaesthetist's own hands: what was measured at the
+ * bed speaks against none.
  */
-export function resultAgainst(drug: string, warnings: readonly PatientWarning[]): string | undefined {
-  const results = resultsIn(warnings.filter(({ kind }) => kind !== 'reading'));
-  const [found] = resultConcerns({ name: drug }, results);
-  return found && warningInWords(`${found.message} ${found.advice}`);
-}
+export const resultAgainstAgent = (drug: string, warnings: readonly PatientWarning[]): string | undefined =>
+  resultAgainst(
+    drug,
+    warnings.filter(({ kind }) => kind !== 'reading'),
+  );
 
 /** A dose of nothing would not be kept: it is asked about before the record is saved. */
 export const lineProblem = ({ drug, dose, route }: AnaesthesiaAgent): string | undefined =>
