@@ -9,10 +9,10 @@ const MEANINGS: Readonly<Record<string, string>> = {
     'urgent, triage 2, rejected, refused, declined, denied, aborted, failed, no show, missed, escalated, lost to follow up',
   warning:
     'open, pending, requested, awaiting, awaiting check, waiting, submitted, new, unpaid, quarantined, on hold, paused, needs triage, warning, expiring soon, read only',
-  info: 'active, accepted, acknowledged, under review, admitted, approved, assigned, reserved, scheduled, rescheduled, confirmed, sample collected, in progress, processing, started, sent, dispatched, in transit, partial, partially paid, checked in, stable, observation, ipd, inpatient',
+  info: 'active, accepted, acknowledged, under review, admitted, approved, assigned, reserved, scheduled, rescheduled, confirmed, sample collected, in progress, processing, started, sent, dispatched, in transit, partial, partially paid, checked in, stable, observation',
   good: 'available, free, ready',
   neutral:
-    'complete, completed, done, skipped, deleted, paid, refunded, superseded, resulted, reported, dispensed, applied, settled, converted, discharged, resolved, closed, cancelled, withdrawn, stopped, draft, inactive, maintenance, blocked, routine, normal, deceased, not assessed, unknown, opd, outpatient, ed',
+    'complete, completed, done, skipped, deleted, paid, refunded, superseded, resulted, reported, dispensed, applied, settled, converted, discharged, resolved, closed, cancelled, withdrawn, stopped, draft, inactive, maintenance, blocked, routine, normal, deceased, not assessed, unknown, ipd, inpatient, opd, outpatient, ed',
 };
 
 const COLORS = new Map(
