@@ -37,4 +37,7 @@ test.each([
   await page.getByRole('button', { name: 'Discard' }).click();
   await expect.element(typed).not.toBeInTheDocument();
   expect(closePatient).not.toHaveBeenCalled();
+  // The keyboard is still with the patient.
+  await userEvent.keyboard('{Escape}');
+  expect(closePatient).toHaveBeenCalledOnce();
 });

@@ -97,6 +97,18 @@ export function SidePanel({ title, sub, head, onClose, foot, children }: SidePan
     };
   }, [opener]);
 
+  useEffect(() => {
+    const own = panel.current;
+    // A form that closes takes the field with the focus along: the next Escape would not reach the panel.
+    const keep = ({ target }: FocusEvent) =>
+      queueMicrotask(() => {
+        const isGone = target instanceof Element && !target.isConnected;
+        if (isGone && document.activeElement === document.body) own?.focus({ preventScroll: true });
+      });
+    own?.addEventListener('focusout', keep);
+    return () => own?.removeEventListener('focusout', keep);
+  }, []);
+
   const onKeyDown = (event: KeyboardEvent) => {
     const target = event.target as HTMLElement;
     // Lists and menus that are open take the key for themselves, and so do dialogs above.
