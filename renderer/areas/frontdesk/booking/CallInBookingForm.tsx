@@ -3,7 +3,6 @@ import { IconAlertTriangle } from '@tabler/icons-react';
 import { type Duplicate, patientOf } from '#areas/patients/services/patient';
 import { COUNTRIES, digitsOf } from '#areas/patients/shared/phoneNumbers';
 import { gender } from '#areas/patients/vocabulary';
-import { today } from '#core/kit/dates';
 import { useInSight } from '#ui/data/useInSight';
 import { DateInput } from '#ui/inputs/DateInput';
 import { holdsRefusedEntry } from '#ui/inputs/typedEntry';
@@ -166,7 +165,6 @@ function CallerFields({ form }: { form: CallInForm }) {
       <DateInput
         label="Date of Birth"
         withAsterisk
-        max={today()}
         value={draft.callerDob}
         error={errorOf('callerDob')}
         onChange={event => change({ callerDob: event.target.value })}

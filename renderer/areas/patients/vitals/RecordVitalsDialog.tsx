@@ -4,7 +4,6 @@ import { flushSync } from 'react-dom';
 import { allergiesInWords } from '#core/clinical/allergyState';
 import { contextOf, limitsNote } from '#core/clinical/vitalLimits';
 import { asText } from '#core/kit/answers';
-import { today } from '#core/kit/dates';
 import { ActionError } from '#ui/data/ActionError';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { usePrompt } from '#ui/dialogs/usePrompt';
@@ -174,7 +173,6 @@ export function RecordVitalsDialog(props: AddVitalsModalProps) {
         <DateInput
           label="Date taken"
           value={draft.date}
-          max={today()}
           onChange={event => change({ date: event.target.value })}
         />
         <TimeInput

@@ -1,5 +1,5 @@
 import { TextInput } from '@mantine/core';
-import { dateOnly, today } from '#core/kit/dates';
+import { dateOnly } from '#core/kit/dates';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { DateInput } from '#ui/inputs/DateInput';
@@ -56,14 +56,7 @@ export function FromCardDialog({ dose, patientId, childName, bornOn, onClose, on
       submit="Record from the card"
       onClose={onClose}
     >
-      <DateInput
-        label="Date given"
-        withAsterisk
-        max={today()}
-        mb="md"
-        data-autofocus
-        {...draft.field('givenOn')}
-      />
+      <DateInput label="Date given" withAsterisk mb="md" data-autofocus {...draft.field('givenOn')} />
       <TextInput label="Clinic or hospital" withAsterisk maxLength={120} mb="md" {...draft.field('place')} />
       <TextInput label="Lot, if the card has one" maxLength={60} {...draft.field('lotNumber')} />
     </FormDialog>

@@ -1,7 +1,7 @@
 import { Button, Text, Textarea } from '@mantine/core';
 import { useState } from 'react';
 import { departmentWorkspaceService } from '#areas/departments/services/departmentWorkspaceService';
-import { formatDay, parseMoment, today } from '#core/kit/dates';
+import { formatDay, parseMoment } from '#core/kit/dates';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { PageCard } from '#ui/page/PageCard';
@@ -231,7 +231,6 @@ function AddCondition(props: NcdViewProps & { onClose: () => void }) {
         </ClinicField>
         <ClinicDateInput
           label="Diagnosed on"
-          max={today()}
           value={values.diagnosedOn}
           onChange={day => change({ diagnosedOn: day ?? '' })}
         />

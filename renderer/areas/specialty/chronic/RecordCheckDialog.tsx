@@ -92,7 +92,6 @@ export function RecordCheckDialog({ check: first, onClose, ...props }: RecordChe
         </ClinicField>
         <ClinicDateInput
           label="Assessed on"
-          max={today()}
           value={values.assessedAt}
           onChange={day => change({ assessedAt: day ?? '' })}
         />

@@ -1,5 +1,4 @@
 import { Select, TextInput } from '@mantine/core';
-import { today } from '#core/kit/dates';
 import { DateInput } from '#ui/inputs/DateInput';
 
 type Option = string | { value: string; label: string };
@@ -47,7 +46,7 @@ export function ProfileEditField(props: ProfileEditFieldProps) {
       <DateInput
         label={label}
         value={value}
-        max={props.max ?? today()}
+        max={props.max}
         disabled={disabled}
         error={error}
         onChange={event => onChange(field, event.target.value)}

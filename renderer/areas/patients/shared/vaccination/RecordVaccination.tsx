@@ -1,7 +1,6 @@
 import { Select, SimpleGrid, TextInput } from '@mantine/core';
 import type { FormEvent, ReactNode } from 'react';
 import { type Immunization, registryService } from '#areas/registries/services/registryService';
-import { today } from '#core/kit/dates';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { askPerson } from '#ui/dialogs/usePrompt';
@@ -74,7 +73,7 @@ export function RecordVaccination(props: RecordVaccinationProps) {
         <TextInput label="Vaccine" withAsterisk data-autofocus {...field('vaccineName')} />
         <TextInput label="Vaccine code" withAsterisk {...field('vaccineCode')} />
         <TextInput label="Dose" withAsterisk inputMode="numeric" {...field('doseNumber')} />
-        <DateInput label="Date given" withAsterisk max={today()} {...field('administeredDate')} />
+        <DateInput label="Date given" withAsterisk {...field('administeredDate')} />
         <Select label="Route" withAsterisk data={ROUTES} {...field('route')} />
         <TextInput label="Site" withAsterisk {...field('site')} />
         <TextInput label="Lot number" {...field('lotNumber')} />
