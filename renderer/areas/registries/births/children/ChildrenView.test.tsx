@@ -49,6 +49,7 @@ test('the children whom "Needs Attention" counts are marked with the reason, and
   expect(marks.toSorted()).toEqual([
     ['critical', 'Critical'],
     ['critical', 'Potassium 7.1 mmol/L'],
+    ['urgent', 'Triage 2'],
     ['warning', 'Warning'],
   ]);
   await expect.element(page.getByLabelText('Needs Attention')).toHaveTextContent(String(marks.length));

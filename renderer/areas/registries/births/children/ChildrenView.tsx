@@ -11,13 +11,10 @@ import { type RegisterQuery, useRegister } from '#ui/table/useRegister';
 
 type Child = Awaited<ReturnType<typeof patientService.getPatientDirectory>>['rows'][number];
 
-/** The figure "Needs Attention" counts how they are, not how urgent their triage was: that stands in "Where". */
-const besideTriage = (child: Child) => ({ ...child, triage: undefined });
-
 /** Why somebody has to look at them: all whom that figure counts, and nobody else. */
 const attentionOf = (child: Child) => {
-  const { word, color } = conditionOf(besideTriage(child));
-  return color === 'critical' || color === 'warning' ? word : undefined;
+  const { word, color } = conditionOf(child);
+  return ['critical', 'urgent', 'warning'].includes(color) ? word : undefined;
 };
 
 const columns: Column<Child>[] = [
@@ -26,7 +23,7 @@ const columns: Column<Child>[] = [
     id: 'attention',
     title: 'Needs attention',
     value: attentionOf,
-    cell: child => attentionOf(child) && <ConditionTag of={besideTriage(child)} />,
+    cell: child => attentionOf(child) && <ConditionTag of={child} />,
   },
   { id: 'born', title: 'Born', value: patientBirth },
   { id: 'sex', title: 'Sex', value: patientSex },
@@ -63,7 +60,7 @@ export function ChildrenView({ onOpen }: { onOpen: (child: Fields) => void }) {
       label="Children"
       people
       columns={columns}
-      critical={child => dangerOf(besideTriage(child))}
+      critical={dangerOf}
       marked={attentionOf}
       search="Name or number"
       onOpen={child => onOpen(child as unknown as Fields)}
