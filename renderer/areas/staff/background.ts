@@ -1,4 +1,4 @@
-import { addFacilityLoader, getCurrentUser } from '#core/session/sessionStore';
+import { addFacilityLoader, getCurrentUser, hasHealthRecordSession } from '#core/session/sessionStore';
 import { screen } from '#ui/shell/screen';
 import { provideSection } from '#ui/shell/sections';
 
@@ -7,7 +7,8 @@ const CLOCK_EACH_MS = 30 * 60_000;
 
 // Pages that show no shifts go by the hospital's days as well: whether a medicine is current, and whether blood has expired.
 const loadClock = async () => {
-  if (getCurrentUser()) await (await import('./services/useRosterClock')).loadHospitalClock();
+  if (getCurrentUser() && hasHealthRecordSession())
+    await (await import('./services/useRosterClock')).loadHospitalClock();
 };
 addFacilityLoader(loadClock);
 const look = () => void loadClock().catch(() => {});
