@@ -50,6 +50,32 @@ test('pressed while the open visit is still looked up, "Admit" takes the patient
   expect(left).toMatchObject({ _id: 'e1', edStatus: 'admitted' });
 });
 
+test('whoever is admitted already is not offered another bed where nobody could look that up', async () => {
+  const world = await start();
+  const { facilityId } = (await world.records<Fields>('ehr', 'beds'))[0]!;
+  const stay = { patientId: 'p1', type: 'IPD', status: 'active', ward: 'Ward Two', bedNumber: 'B7' };
+  await world.put('ehr', 'encounters', [
+    { _id: 'e1', status: 'completed' },
+    { _id: 's1', ...stay, startedAt: '2026-01-01', facilityId },
+  ]);
+  for (const path of ['patient-admission-summary', '/inpatient/admissions', '/emergency'])
+    await world.fail({ server: 'ehr', mode: 'status', status: 500, method: 'GET', path });
+  await render(
+    <VeltoProvider>
+      <AdmitTransferModal
+        patient={{ _id: 'p1', name: 'Ada Low', gender: 'female', doctorId: 'd1', doctorName: 'Dan Okuk' }}
+        mode="emergency-admit"
+        bed={{ ...bed, bedId: 'b1' }}
+        onClose={() => {}}
+      />
+    </VeltoProvider>,
+  );
+  await expect.element(page.getByText(/could not be checked/)).toBeVisible();
+  await page.getByRole('textbox', { name: 'Chief complaint' }).fill('Fever');
+  await page.getByRole('button', { name: 'Admit' }).click();
+  await expect.element(page.getByText('is admitted already: bed B7, Ward Two')).toBeVisible();
+});
+
 test('pressed while the wards are still to come, "Admit" puts no woman into a ward for men', async () => {
   const world = await start({ genderPolicy: 'male_only' });
   await world.fail({ server: 'ehr', mode: 'slow', path: '/bed-management/wards' });

@@ -147,6 +147,18 @@ test('whoever is in the emergency department is found there, though their row sa
   ]);
 });
 
+test('whoever lies in a ward already, which could not be looked up, is not left in the emergency department', async () => {
+  const { facilityId } = await world.signIn('frontdesk');
+  const stay = { patientId: 'p1', type: 'IPD', status: 'active', ward: 'Ward One', bedNumber: 'A9' };
+  await world.put('ehr', 'encounters', [{ _id: 's1', ...stay, startedAt: '2026-01-01', facilityId }]);
+  const admission = { ...request('emergency-admit', { chiefComplaint: 'Fever' }), open: { isUnsure: true } };
+  await expect(submitAdmission(admission, {})).rejects.toThrow('is admitted already: bed A9, Ward One');
+  expect((await rows('encounters')).map(({ type, status }) => [type, status])).toEqual([
+    ['IPD', 'active'],
+    ['ED', 'completed'],
+  ]);
+});
+
 test('a transfer that needs an admission first makes one, also when the bed was taken meanwhile', async () => {
   const steps = {};
   await world.put('ehr', 'beds', [{ _id: 'b1', status: 'occupied', patientId: 'p9' }]);

@@ -89,6 +89,10 @@ async function sendToEmergency(request: AdmissionRequest): Promise<unknown> {
   );
 }
 
+/** They lie in a ward, where the look-up before could not be asked: no other bed helps. */
+export const isAdmittedAlready = (error: unknown): error is ApiError =>
+  error instanceof ApiError && error.data?.code === 'ALREADY_ADMITTED';
+
 /** The visit is only the way in: without it the admission is made all the same. */
 async function admitFromTheDoor(request: AdmissionRequest, steps: AdmissionSteps): Promise<unknown> {
   steps.emergencyVisitId ??= request.open.emergencyVisitId || undefined;
@@ -99,10 +103,19 @@ async function admitFromTheDoor(request: AdmissionRequest, steps: AdmissionSteps
       () => undefined,
     );
   const usual = { admissionType: 'emergency', condition: 'critical', department: 'Emergency' } as const;
-  const made = await inpatientAdmissionsService.create(newAdmission(request, usual), placed(request));
-  const visitId = steps.emergencyVisitId;
-  if (visitId) await emergencyService.updateStatus(visitId, { status: 'admitted' }).catch(() => {});
-  return made;
+  const endVisit = async () => {
+    const visitId = steps.emergencyVisitId;
+    if (visitId) await emergencyService.updateStatus(visitId, { status: 'admitted' }).catch(() => {});
+  };
+  try {
+    const made = await inpatientAdmissionsService.create(newAdmission(request, usual), placed(request));
+    await endVisit();
+    return made;
+  } catch (error) {
+    // Nobody in the emergency department waits for somebody who lies in a ward.
+    if (isAdmittedAlready(error) && !request.open.emergencyVisitId) await endVisit();
+    throw error;
+  }
 }
 
 async function moveToBed(request: AdmissionRequest, steps: AdmissionSteps): Promise<unknown> {

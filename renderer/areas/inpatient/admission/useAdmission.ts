@@ -38,7 +38,7 @@ import {
   problemWith,
 } from './admissionRules';
 import { lookupOpenEncounter } from './lookupOpenEncounter';
-import { type AdmissionSteps, submitAdmission } from './submitAdmission';
+import { type AdmissionSteps, isAdmittedAlready, submitAdmission } from './submitAdmission';
 
 interface Sending {
   send: (form: AdmissionForm) => Promise<unknown>;
@@ -181,7 +181,7 @@ export function useAdmission(
       const admitted = isRefusal(error) && !isTransfer(entered.mode) && (await admittedMeanwhile());
       if (admitted) throw new Error(admitted);
       // Without a bed it says something else, such as that the patient is in the department already.
-      if (statusOf(error) !== 409 || !needsBed(entered.mode))
+      if (statusOf(error) !== 409 || !needsBed(entered.mode) || isAdmittedAlready(error))
         throw without ? inOtherWords(error, `${apiErrorMessage(error)}${without}`) : error;
       setTaken(true);
       draft.change({ bedId: '' });
