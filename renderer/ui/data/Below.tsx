@@ -25,7 +25,9 @@ export function Below({ of, children }: BelowProps) {
     // Whoever has begun something else in it, or in a dialog above it, stays there.
     const enter = (wanted: HTMLElement) => {
       const active = document.activeElement;
-      if (active === dialog || !active?.closest('[role=dialog]')) wanted.focus({ preventScroll: true });
+      const its = active?.closest('[role=dialog]');
+      const isBehind = its && its.compareDocumentPosition(dialog) === Node.DOCUMENT_POSITION_FOLLOWING;
+      if (active === dialog || !its || isBehind) wanted.focus({ preventScroll: true });
     };
     if (isSeen) {
       enter(first);

@@ -8,6 +8,7 @@ import { idOf } from '#core/kit/answers';
 import { formatDay } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
+import { Below } from '#ui/data/Below';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
@@ -129,56 +130,61 @@ export function LogWeightHeight({ patient, onClose, onSuccess, visitLink }: LogW
           <Button variant="default" onClick={leave} disabled={save.busy}>
             Cancel
           </Button>
-          <Button type="submit" disabled={save.busy || last.loading}>
+          {/* As wide from the start as its longest word: "Cancel" stays where it is. */}
+          <Button type="submit" miw={104} disabled={save.busy || last.loading}>
             {save.busy ? 'Saving…' : last.loading ? 'Loading…' : 'Save'}
           </Button>
         </>
       )}
     >
-      {WANTED.map(({ name, unit, label, units, example }) => (
-        <Group key={name} align="start" gap="xs" mb="md" wrap="nowrap">
-          <NumberText
-            label={label}
-            placeholder={example}
-            value={draft[name]}
-            onChange={text => change(name, { [name]: text })}
-            flex={1}
-            {...growthOf(name)}
-          />
-          <SegmentedControl
-            aria-label={`Unit of ${name}`}
-            data={[...units]}
-            value={draft[unit]}
-            onChange={value => change(name, { [unit]: value })}
-            w={120}
-            mt={24}
-          />
+      {/* What was measured last fills the fields, and has a line above the buttons. */}
+      <Below of={[last]}>
+        {WANTED.map(({ name, unit, label, units, example }) => (
+          <Group key={name} align="start" gap="xs" mb="md" wrap="nowrap">
+            <NumberText
+              label={label}
+              placeholder={example}
+              value={draft[name]}
+              onChange={text => change(name, { [name]: text })}
+              flex={1}
+              data-autofocus={name === 'weight' || undefined}
+              {...growthOf(name)}
+            />
+            <SegmentedControl
+              aria-label={`Unit of ${name}`}
+              data={[...units]}
+              value={draft[unit]}
+              onChange={value => change(name, { [unit]: value })}
+              w={120}
+              mt={24}
+            />
+          </Group>
+        ))}
+        <Group className="bm-index" justify="space-between" mb="sm">
+          <Text fw={600}>{index === null ? 'BMI' : index.toFixed(1)}</Text>
+          {category ? (
+            <Tag color={category.color}>{category.label}</Tag>
+          ) : (
+            <Text c="dimmed" size="sm">
+              {index === null ? 'Enter weight & height' : 'No category under 18 years'}
+            </Text>
+          )}
         </Group>
-      ))}
-      <Group className="bm-index" justify="space-between" mb="sm">
-        <Text fw={600}>{index === null ? 'BMI' : index.toFixed(1)}</Text>
-        {category ? (
-          <Tag color={category.color}>{category.label}</Tag>
-        ) : (
-          <Text c="dimmed" size="sm">
-            {index === null ? 'Enter weight & height' : 'No category under 18 years'}
-          </Text>
+        {lastText && (
+          <Group gap="xs" mb="sm" mih={26}>
+            <Text size="sm" c="dimmed">
+              Last recorded {lastText}
+              {lastDay && ` on ${formatDay(lastDay)}`}
+            </Text>
+            <Button variant="subtle" size="compact-xs" onClick={reset}>
+              Reset
+            </Button>
+            <Button variant="subtle" size="compact-xs" onClick={() => setIsTakingBack(true)}>
+              Take back
+            </Button>
+          </Group>
         )}
-      </Group>
-      {lastText && (
-        <Group gap="xs" mb="sm" mih={26}>
-          <Text size="sm" c="dimmed">
-            Last recorded {lastText}
-            {lastDay && ` on ${formatDay(lastDay)}`}
-          </Text>
-          <Button variant="subtle" size="compact-xs" onClick={reset}>
-            Reset
-          </Button>
-          <Button variant="subtle" size="compact-xs" onClick={() => setIsTakingBack(true)}>
-            Take back
-          </Button>
-        </Group>
-      )}
+      </Below>
       <ActionError of={save} mb={0} />
       {isTakingBack && (
         <TakeBackDialog

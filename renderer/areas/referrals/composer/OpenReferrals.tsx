@@ -1,7 +1,7 @@
 import { Button } from '@mantine/core';
 import { formatDateTime } from '#core/kit/dates';
 import { getFacilityId } from '#core/session/sessionStore';
-import { useLoaded } from '#ui/data/useLoaded';
+import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
 import { TRAVELLING } from '../case/transfer/transferRules';
 import type { Referral } from '../services/referral';
 import { receivingFacilityOf, referralsService } from '../services/referralsService';
@@ -12,13 +12,16 @@ const isExpected = (referral: Referral): boolean =>
   referral.referredFromFacility === getFacilityId() &&
   receivingFacilityOf(referral) !== referral.referredFromFacility;
 
-/** Referrals that are under way already: two hospitals would wait for one patient. */
-export function OpenReferrals({ patientId }: { patientId: string }) {
-  const referrals = useLoaded({
+/** Referrals that are under way already. */
+export const useReferralsUnderWay = (patientId: string) =>
+  useLoaded({
     choice: [patientId],
     load: async signal =>
       (await referralsService.getPatientReferrals(patientId, {}, signal)).filter(isExpected),
   });
+
+/** They are named before another one is written: two hospitals would wait for one patient. */
+export function OpenReferrals({ of: referrals }: { of: LoadedState<Referral[]> }) {
   if (referrals.error && !referrals.data)
     return (
       <p className="rf-note" data-kind="warn" role="status">

@@ -13,6 +13,7 @@ import { type Fields, idOf } from '#core/kit/answers';
 import { today } from '#core/kit/dates';
 import { getCurrentUser, getFacilityName } from '#core/session/sessionStore';
 import { ActionError } from '#ui/data/ActionError';
+import { Below } from '#ui/data/Below';
 import { waitingText } from '#ui/data/tellDone';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -30,7 +31,7 @@ import { referralsService } from '../services/referralsService';
 import { HistorySharingPanel } from '../sharing/HistorySharingPanel';
 import { vitalsToAttach } from './attachedVitals';
 import { DestinationStep } from './DestinationStep';
-import { OpenReferrals } from './OpenReferrals';
+import { OpenReferrals, useReferralsUnderWay } from './OpenReferrals';
 import { PrintAfterSending } from './PrintAfterSending';
 import { ReasonStep } from './ReasonStep';
 import { ReviewStep } from './ReviewStep';
@@ -125,6 +126,7 @@ export function ReferralComposer({ patient, preset, onClose, onReferralCreated }
     choice: [patientId],
     load: async signal => latestVitals(await patientService.getLatestVitals(patientId, signal)),
   });
+  const openReferrals = useReferralsUnderWay(patientId);
   const known = { ...patient, ...(record as Fields | undefined) };
   const visit = usePresentVisit(patientId, record ?? patient);
   const { allergies } = usePatientAllergies({ _id: patientId, allergies: record?.allergies });
@@ -247,18 +249,21 @@ export function ReferralComposer({ patient, preset, onClose, onReferralCreated }
       ) : (
         <>
           <ActionError of={send} />
-          <OpenReferrals patientId={patientId} />
-          <Steps
-            steps={visibleComposerSteps(mode, judged.priority).map(({ key, label }) => ({
-              id: key,
-              label,
-              content: content[key](),
-              problem: problemOf(key) || undefined,
-            }))}
-            submit="Send referral"
-            busy={send.busy}
-            onSubmit={() => send.run()}
-          />
+          <OpenReferrals of={openReferrals} />
+          {/* The vitals that go along make its first step higher. */}
+          <Below of={[openReferrals, vitals]}>
+            <Steps
+              steps={visibleComposerSteps(mode, judged.priority).map(({ key, label }) => ({
+                id: key,
+                label,
+                content: content[key](),
+                problem: problemOf(key) || undefined,
+              }))}
+              submit="Send referral"
+              busy={send.busy}
+              onSubmit={() => send.run()}
+            />
+          </Below>
         </>
       )}
     </Dialog>
