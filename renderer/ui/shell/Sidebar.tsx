@@ -143,7 +143,10 @@ function Entry({ entry, active, folded, onChoose }: EntryProps) {
       data-view={entry.id}
       data-tall={typeof entry.label !== 'string' || undefined}
       aria-current={active ? 'page' : undefined}
-      onClick={() => onChoose(entry.id)}
+      onClick={event => {
+        // The screens of a department unfold with the first press, and another entry stands under the second.
+        if (event.detail < 2) onChoose(entry.id);
+      }}
     >
       {entry.sub && (!folded || Icon === '') ? (
         <span className="sh-dot" />

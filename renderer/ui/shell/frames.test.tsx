@@ -100,6 +100,12 @@ describe('the administrators’ frame', () => {
     expect(onBack).toHaveBeenCalledOnce();
   });
 
+  test('a double press opens one screen: the menu may have moved under the second', async () => {
+    await open();
+    await button('Referrals').dblClick();
+    expect(onNavigate.mock.calls).toEqual([['referrals']]);
+  });
+
   test('stays folded, and scrolled, on the next screen', async () => {
     const { unmount } = await open();
     await button('Collapse sidebar').click();
