@@ -3,6 +3,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { PageCard } from '../page/PageCard';
+import { StatTiles } from '../page/StatTiles';
 import { VeltoProvider } from '../theme/VeltoProvider';
 import { InTurn } from './InTurn';
 
@@ -54,6 +55,23 @@ test('what comes first is not pushed away by what comes above it, and a slow pie
   await rerender(<Ward beds={false} tasks />);
   await nextPicture();
   expect(button('Tasks').query()).not.toBeNull();
+});
+
+test('tiles that are still to come hold their place, too: what stands below them waits', async () => {
+  const tiles = <StatTiles tiles={[{ label: 'Cases', value: undefined }]} />;
+  await render(
+    <VeltoProvider>
+      <InTurn ready={false} placeholder={tiles}>
+        {() => null}
+      </InTurn>
+      <PageCard title="Theatres">
+        <Piece name="Theatres" ready={false} />
+      </PageCard>
+    </VeltoProvider>,
+  );
+  await nextPicture();
+  expect(page.getByText('Cases').element()).toBeVisible();
+  expect(page.getByText('Theatres is loading').element()).not.toBeVisible();
 });
 
 test('two cards of one slow answer come together; only one that takes very long is awaited in sight', async () => {

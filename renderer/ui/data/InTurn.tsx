@@ -21,6 +21,9 @@ interface Placeholder {
 
 const placeholders = new Set<Placeholder>();
 
+/** A grid of the library brings its style as an element before it, which has no place on the page. */
+const drawnIn = (element: HTMLElement) => element.querySelector(':scope > :not(style)') ?? element;
+
 /** Tells each what it waits for, all in one step: one after the other, a long column would be drawn once for each. */
 function lookAgain(): void {
   const [first, ...others] = placeholders;
@@ -30,7 +33,7 @@ function lookAgain(): void {
     return;
   }
   const pieces = [...placeholders]
-    .map(own => ({ own, box: (own.element.firstElementChild ?? own.element).getBoundingClientRect() }))
+    .map(own => ({ own, box: drawnIn(own.element).getBoundingClientRect() }))
     .sort((a, b) => a.box.top - b.box.top);
   const awaited: typeof pieces = [];
   for (const piece of pieces) {
