@@ -7,7 +7,9 @@ import { getFacilityId } from '#core/session/sessionStore';
 import { ActionError } from '#ui/data/ActionError';
 import { Below } from '#ui/data/Below';
 import { Loaded, LoadFailed } from '#ui/data/Loaded';
+import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { useAction } from '#ui/data/useAction';
+import { useAllMixed } from '#ui/data/useAllThere';
 import { useKept } from '#ui/data/useKept';
 import { useLoaded } from '#ui/data/useLoaded';
 import { FormDialog } from '#ui/dialogs/FormDialog';
@@ -194,6 +196,8 @@ function PatientVisits({ patient }: { patient: HistoryPatient }) {
   const { details, whose } = usePersonDetails(patient.latest.id, patient.latest);
   const visits = useMemo(() => withEarlier(patient.rows, all.data ?? []), [patient.rows, all.data]);
   const results = useVisitResults(patient.id, visits);
+  // A request is as high as its results, and "Delete record" of the next one stands below them.
+  const areWhole = useAllMixed(all, { ...results, data: results.former ? undefined : results.data });
   const page = usePageOf(visits, 6);
   const remove = useAction((id: string) => labRequestsService.delete(id), {
     reload: all,
@@ -217,7 +221,7 @@ function PatientVisits({ patient }: { patient: HistoryPatient }) {
 
   return (
     <PageCard title={<PatientLine {...whose} />}>
-      <Below of={[details, all, results]}>
+      <Below of={[details, all]}>
         <ViewTabs
           label="Of this patient"
           value={tab}
@@ -237,7 +241,8 @@ function PatientVisits({ patient }: { patient: HistoryPatient }) {
             onRetry={all.reload}
           />
         )}
-        {tab === 'visits' && (
+        {tab === 'visits' && !areWhole && <SkeletonRows />}
+        {tab === 'visits' && areWhole && (
           <>
             {page.shown.map(visit => (
               <VisitCard
