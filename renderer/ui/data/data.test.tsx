@@ -11,6 +11,7 @@ import { listOf } from '#core/kit/answers';
 import { startWork } from '#ui/testing/startWork';
 import { usePrompt } from '../dialogs/usePrompt';
 import { PageCard } from '../page/PageCard';
+import { SteadyList } from '../table/SteadyList';
 import { queryClient } from '../theme/queryClient';
 import { VeltoProvider } from '../theme/VeltoProvider';
 import { ActionError } from './ActionError';
@@ -538,6 +539,34 @@ test('whoever goes on with another record at once still reads why the one before
   await page.getByRole('button', { name: 'Bed 2' }).click();
   (await server.nth(1)).answer([]);
   await expect.element(page.getByText('Server on fire')).toBeVisible();
+});
+
+test('after a refusal the next row does not come under the pointer in place of one that is gone', async () => {
+  const gone = new ApiError('Somebody has taken this task', { status: 409 });
+  function Tasks() {
+    const [tasks, setTasks] = useState(['Task 1', 'Task 2']);
+    const reload = async () => setTasks(['Task 2']);
+    const accept = useAction((_task: string) => Promise.reject(gone), { reload: { reload } });
+    return (
+      <>
+        <SteadyList>
+          {tasks.map(task => (
+            <li key={task}>
+              <button type="button" onClick={() => accept.run(task)}>
+                {task}
+              </button>
+            </li>
+          ))}
+        </SteadyList>
+        <ActionError of={accept} />
+      </>
+    );
+  }
+  await render(<Tasks />, { wrapper: VeltoProvider });
+  const names = () => [...document.querySelectorAll('li')].map(row => row.textContent);
+  await page.getByRole('button', { name: 'Task 1' }).click();
+  await expect.poll(() => document.querySelector('li')?.inert).toBe(true);
+  expect(names()).toEqual(['Task 1', 'Task 2']);
 });
 
 test('a refusal shows the record as it is by now, and is told even when its row is gone', async () => {

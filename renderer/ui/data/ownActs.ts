@@ -36,6 +36,12 @@ export function tellFirstAnswer(): void {
   last.answer = performance.now();
 }
 
+/** What changes after a refusal is what others have done: the next row may not take the place of the one that was pressed. */
+export function tellRefused(): void {
+  last.inRows = Number.NEGATIVE_INFINITY;
+  last.elsewhere = Number.NEGATIVE_INFINITY;
+}
+
 /** Whether a list that changes now does so because of what the person did here after `since`, and not by itself. */
 export function isOwnAct(since: number): boolean {
   const now = performance.now();

@@ -11,6 +11,7 @@ import { endedSessions } from '#core/session/endedSessions';
 import { Toast } from '../feedback/Toast';
 import { isAnswering } from './answering';
 import { type FailureWords, failureText } from './failureText';
+import { tellRefused } from './ownActs';
 import { READING_TIME, tellDone } from './tellDone';
 
 export interface ActionOptions<Result> {
@@ -123,6 +124,7 @@ export function useAction<Args extends readonly unknown[], Result>(
   const tellFailure = useCallback((args: Args, failure: unknown, isSaid: boolean) => {
     const { failed, reload, about } = latest.current.options;
     const said = failureText(failure, failed);
+    tellRefused();
     // Of those that waited for each other, each may have failed for a reason of its own.
     setError(before => (before.includes(said) ? before : `${before} ${said}`.trim()));
     const isDecided = isRefusal(failure) || isChangedMeanwhile(failure);
