@@ -3,6 +3,7 @@ import { asText } from '#core/kit/answers';
 import type { Call } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
 import { dayThere, momentThere } from '../kit/wallClock';
+import { hospitalClock } from './roster/hospitalClock';
 
 /** When somebody did it: what waited for a connection tells, and nobody acts in the future. */
 export function doneAt(told: unknown): string {
@@ -41,7 +42,7 @@ export const changesOf = (call: Call, entryId: string, questions: readonly strin
  */
 export function observedIn(call: Call, entry: Row, questions: readonly string[] = []): number {
   const { _id, observedAt, entryDate, createdAt } = entry;
-  const told = momentThere(call, observedAt ?? entryDate ?? createdAt);
+  const told = momentThere(hospitalClock(call), observedAt ?? entryDate ?? createdAt);
   const written = Date.parse(String(createdAt));
   const at = told > written ? written : told;
   const askedAgain = changesOf(call, _id, observedAt ? [] : questions).filter(changed => changed > at + DAY);
@@ -61,7 +62,8 @@ export function lineTime(call: Call, columns: readonly FormField[], line: Fields
   const told = asked && asText(line[asked.code]);
   if (!told || Number.isNaN(written)) return written;
   const isOfDay = asked.type === 'time';
-  const at = momentThere(call, isOfDay ? `${dayThere(call, written)}T${told.slice(0, 5)}` : told);
+  const there = hospitalClock(call);
+  const at = momentThere(there, isOfDay ? `${dayThere(there, written)}T${told.slice(0, 5)}` : told);
   if (Number.isNaN(at)) return written;
   return isOfDay && at > written + HOUR ? at - DAY : Math.min(at, written);
 }

@@ -87,6 +87,13 @@ export function onHospitalClock(value: DateValue): Date | undefined {
 export const byHospitalClock = (value: DateValue): DateValue =>
   isDayOnly(value) ? value : (onHospitalClock(value) ?? value);
 
+/**
+ * A moment of a form to be worded, by the hospital's clock: what was typed stays as it stands on every computer, and only what a
+ * program wrote has a zone.
+ */
+export const asTyped = (value: DateValue): DateValue =>
+  typeof value === 'string' && /T\d{2}:\d{2}(:\d{2})?$/.test(value) ? value : byHospitalClock(value);
+
 /** What the hospital's clock shows now. */
 export const hospitalNow = (): Date => onTheWall(clock());
 

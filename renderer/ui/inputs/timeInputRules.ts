@@ -35,6 +35,8 @@ export interface MomentLimits {
   /** A moment. Absent: now; empty or null: no upper bound. */
   max?: DateValue;
   min?: DateValue;
+  /** What the clock shows by which it is typed. */
+  now?: () => Date;
 }
 
 const DAY = 86_400_000;
@@ -55,7 +57,7 @@ const datePart = (entry: string) => entry.slice(0, 14);
 const timePart = (entry: string) => entry.slice(14);
 const written = (value: DateValue) => formatDateTime(value, 'short', '');
 
-function checkMoment(entry: string, { min, max }: MomentLimits): EntryCheck {
+function checkMoment(entry: string, { min, max, now = serverNow }: MomentLimits): EntryCheck {
   const day = checkEntry(datePart(entry), { max: null });
   if (!('value' in day)) return day;
   const time = checkTime(maskTime(timePart(entry)));
@@ -64,7 +66,7 @@ function checkMoment(entry: string, { min, max }: MomentLimits): EntryCheck {
   const moment = parseMoment(value)!;
   const latest = parseMoment(max);
   const earliest = parseMoment(min);
-  if (max === undefined && moment > serverNow()) return { message: "Can't be in the future." };
+  if (max === undefined && moment > now()) return { message: "Can't be in the future." };
   if (latest && moment > latest) return { message: `Can't be after ${written(latest)}.` };
   if (earliest && moment < earliest) return { message: `Can't be before ${written(earliest)}.` };
   return { value };

@@ -1,7 +1,7 @@
 import { Button } from '@mantine/core';
 import { useState } from 'react';
 import { isCateringRequestsOn } from '#core/access/facilityRequests';
-import { facilityNow, otherClockNote } from '#core/display/facilityTime';
+import { facilityNow } from '#core/display/facilityTime';
 import { serverNow } from '#core/http/serverTime';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -103,7 +103,7 @@ interface RecordFastDialogProps extends PatientFastProps {
 }
 
 function RecordFastDialog(props: RecordFastDialogProps) {
-  const { patientId, patientName, operation, known, zone, reload, onClose } = props;
+  const { patientId, patientName, operation, known, reload, onClose } = props;
   const prompt = usePrompt();
   const draft = useDraft({
     first: { from: '' },
@@ -128,13 +128,7 @@ function RecordFastDialog(props: RecordFastDialogProps) {
       submit="Record the fast"
       onClose={onClose}
     >
-      <DateTimeInput
-        label="Fasting from"
-        max=""
-        withAsterisk
-        description={otherClockNote(zone) || undefined}
-        {...draft.field('from')}
-      />
+      <DateTimeInput label="Fasting from" max="" withAsterisk {...draft.field('from')} />
       <KitchenHears>
         <p className="ml-quiet">
           Until a nurse restarts the diet after the operation. The kitchen sends no meals, and the tray label

@@ -1,7 +1,7 @@
 import { Alert, Checkbox, Select, TextInput } from '@mantine/core';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
 import { useWholePatient } from '#areas/patients/shared/useWholePatient';
-import { formatOpsDateShort, formatOpsDay, formatOpsTime, otherClockNote } from '#core/display/facilityTime';
+import { formatOpsDateShort, formatOpsDay, formatOpsTime } from '#core/display/facilityTime';
 import { listOf } from '#core/kit/answers';
 import { choiceOf } from '#ui/dialogs/choiceOf';
 import { FormDialog } from '#ui/dialogs/FormDialog';
@@ -76,7 +76,6 @@ export function WardDietDialog({ line, action, view, zone, reload, onClose }: Wa
   const isPaused = fasting && pausesFast(line, from);
   const begins = from ? `${formatOpsDateShort(from)} ${from.slice(11)}` : 'now';
   const booked = isAhead && `Booked ${formatOpsDay(theatre.at, zone)}, ${formatOpsTime(theatre.at, zone)}`;
-  const clockNote = otherClockNote(zone);
   return (
     <FormDialog
       // Whoever has too little sugar must not be told to fast unseen.
@@ -134,9 +133,7 @@ export function WardDietDialog({ line, action, view, zone, reload, onClose }: Wa
               label="From"
               max=""
               withAsterisk={until === 'after_theatre'}
-              description={[until === 'after_theatre' ? booked : 'Leave empty to start now.', clockNote]
-                .filter(Boolean)
-                .join('. ')}
+              description={until === 'after_theatre' ? booked : 'Leave empty to start now.'}
               {...draft.field('from')}
             />
             <Select label="Reason" data={FASTING_REASONS} allowDeselect={false} {...draft.field('reason')} />
@@ -153,14 +150,7 @@ export function WardDietDialog({ line, action, view, zone, reload, onClose }: Wa
                 <p className="ml-quiet">Velto asks the ward to restart the diet when the patient is back.</p>
               )}
             </div>
-            {until === 'time' && (
-              <DateTimeInput
-                label="Fasting until"
-                max=""
-                description={clockNote || undefined}
-                {...draft.field('untilTime')}
-              />
-            )}
+            {until === 'time' && <DateTimeInput label="Fasting until" max="" {...draft.field('untilTime')} />}
           </>
         )}
         <KitchenHears>

@@ -156,7 +156,7 @@ export function AppointmentSchedulingForm(props: AppointmentSchedulingFormProps)
           {...draft.field('doctor')}
         />
         <DateInput label="Date" withAsterisk max="" {...draft.field('date')} />
-        <TimeInput label="Time" withAsterisk {...draft.field('time')} />
+        <TimeInput label="Time" clock="computer" withAsterisk {...draft.field('time')} />
         <TextInput label="Clinic" {...draft.field('clinic')} />
         <Select
           label="Reminder"

@@ -1,6 +1,6 @@
 import { readableUnits } from '#core/display/measures';
 import { asText, isEmptyValue, isRecord } from '#core/kit/answers';
-import { formatDateTime, formatDay } from '#core/kit/dates';
+import { asTyped, byHospitalClock, type DateValue, formatDateTime, formatDay } from '#core/kit/dates';
 import { inWords } from '#core/kit/words';
 import type { FormAnswers, FormField } from './formDefinition';
 import { answerOf, isComputedField, isDisplayField } from './formRules';
@@ -10,6 +10,9 @@ const optionLabel = ({ options = [] }: FormField, value: unknown): string =>
 
 /** What stands where a value is worked out only by the server, or not yet. */
 export const NOT_WORKED_OUT = 'Worked out when saved';
+
+/** When an entry was recorded, signed or corrected, by the same clock as the times in its answers. */
+export const entryTime = (at: DateValue): string => formatDateTime(byHospitalClock(at), 'short', '');
 
 /** A number and its unit are never parted by a line break. */
 const withUnit = (text: string, { unit }: FormField) =>
@@ -26,7 +29,7 @@ export function answerText(field: FormField, answer: unknown): string {
     case 'date':
       return formatDay(asText(answer), 'short');
     case 'datetime':
-      return formatDateTime(asText(answer), 'short');
+      return formatDateTime(asTyped(asText(answer)), 'short');
     case 'number':
       return withUnit(asText(answer), field);
     default:

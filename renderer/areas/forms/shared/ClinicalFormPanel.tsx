@@ -2,7 +2,7 @@ import { Alert, Button, Group, Text } from '@mantine/core';
 import { IconPrinter } from '@tabler/icons-react';
 import { type ComponentType, useState } from 'react';
 import { asText, type Fields, isEmptyValue } from '#core/kit/answers';
-import { formatDateTime, parseMoment, timeNow, today, toIsoDay } from '#core/kit/dates';
+import { parseMoment, timeNow, today, toIsoDay } from '#core/kit/dates';
 import { apiErrorMessage } from '#core/kit/errors';
 import { NetworkAvailabilityMonitor } from '#core/offline/availability';
 import { ActionError } from '#ui/data/ActionError';
@@ -11,6 +11,7 @@ import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import { mayLeave } from '#ui/dialogs/unsaved';
 import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
+import { entryTime } from '../services/answerText';
 import { type ClinicalFormRecord, clinicalFormsService } from '../services/clinicalFormsService';
 import type { ClinicalFormDefinition, ClinicalFormEntry } from '../services/formDefinition';
 import {
@@ -225,9 +226,7 @@ function Panel(props: ClinicalFormPanelProps & { onUnsaved: (isUnsaved: boolean)
         {/* Of an earlier visit it may tell of a cough that has gone. */}
         {entry && (
           <Text size="sm" c="gray.7">
-            {[formatDateTime(writtenAt(entry), 'short', ''), asText(entry.recordedByName)]
-              .filter(Boolean)
-              .join(' · ')}
+            {[entryTime(writtenAt(entry)), asText(entry.recordedByName)].filter(Boolean).join(' · ')}
           </Text>
         )}
         {isSigned && (

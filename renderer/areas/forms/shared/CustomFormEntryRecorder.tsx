@@ -2,13 +2,13 @@ import { Alert, Button, TextInput } from '@mantine/core';
 import { IconCloudOff, IconPrinter } from '@tabler/icons-react';
 import { useState } from 'react';
 import { byServers } from '#core/http/serverTime';
-import { formatDateTime } from '#core/kit/dates';
 import { ActionError } from '#ui/data/ActionError';
 import { LoadFailed } from '#ui/data/Loaded';
 import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { ReasonDialog } from '#ui/dialogs/ReasonDialog';
 import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import { useIsAvailable } from '#ui/shell/usePresence';
+import { entryTime } from '../services/answerText';
 import type { ClinicalFormContext } from '../services/formDefinition';
 import { rowsAmong } from '../services/formRules';
 import { entryState, entryStatus } from '../vocabulary';
@@ -150,8 +150,7 @@ function Notice({ recorder, fallen }: { recorder: EntryRecorder; fallen: string 
     <div className="cf-notice">
       {filledAt && (
         <Alert role="status" color="warning">
-          Some answers were filled in from the record as of {formatDateTime(filledAt, 'short')}. Check that
-          they still hold.
+          Some answers were filled in from the record as of {entryTime(filledAt)}. Check that they still hold.
         </Alert>
       )}
       {fallen && (
@@ -178,15 +177,12 @@ function Notice({ recorder, fallen }: { recorder: EntryRecorder; fallen: string 
         <p>
           <entryStatus.Badge of={state} />
           <span>
-            {[entry.submittedByName, formatDateTime(entry.submittedAt, 'short', '')]
-              .filter(Boolean)
-              .join(', ')}
-            {entry.isSigned && entry.signedAt && ` · signed ${formatDateTime(entry.signedAt, 'short')}`}
+            {[entry.submittedByName, entryTime(entry.submittedAt)].filter(Boolean).join(', ')}
+            {entry.isSigned && entry.signedAt && ` · signed ${entryTime(entry.signedAt)}`}
             {entry.signedByName &&
               entry.signedByName !== entry.submittedByName &&
               ` by ${entry.signedByName}`}
-            {entry.amendedAt &&
-              ` · corrected ${formatDateTime(entry.amendedAt, 'short')} by ${entry.amendedByName}`}
+            {entry.amendedAt && ` · corrected ${entryTime(entry.amendedAt)} by ${entry.amendedByName}`}
             {entry.reason &&
               (state === 'entered_in_error' ? ` · withdrawn: ${entry.reason}` : `: ${entry.reason}`)}
           </span>

@@ -1,5 +1,5 @@
 import { asText } from '#core/kit/answers';
-import { formatDateTime } from '#core/kit/dates';
+import { entryTime } from '../services/answerText';
 import { type AvailableForm, type AvailableForms, FORM_ENTRY_STATES } from '../services/formPlaces';
 import { requirementLabel } from '../vocabulary';
 
@@ -45,7 +45,7 @@ export function stateText(form: AvailableForm): string {
 
 export function formHint(form: AvailableForm): string {
   const { last, readOnly, canAddAnother, state, requirement } = form;
-  const at = last?.submittedAt ? formatDateTime(last.submittedAt, 'short') : '';
+  const at = entryTime(last?.submittedAt);
   if (readOnly)
     return `View only: you can see this tab but not fill its forms${last ? ` — last entry ${at}` : ''}`;
   if (!isDone(form)) return `${requirementLabel(requirement)} — click to fill`;

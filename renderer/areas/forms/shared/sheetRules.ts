@@ -1,5 +1,5 @@
 import { asText, type Fields, idOf } from '#core/kit/answers';
-import { formatDay, formatTime, parseMoment } from '#core/kit/dates';
+import { asTyped, formatDay, formatTime, parseMoment } from '#core/kit/dates';
 
 export interface ContinuationEntry extends Fields {
   id: string;
@@ -32,7 +32,8 @@ export function threadsOf(entries: readonly ContinuationEntry[]): SheetThread[] 
 /** "05/03/2026 14:05", as the paper sheet has it. */
 export function sheetTime(value: unknown): string {
   const text = asText(value);
-  return parseMoment(text) ? `${formatDay(text, 'numeric')} ${formatTime(text)}` : text;
+  const at = parseMoment(asTyped(text));
+  return at ? `${formatDay(at, 'numeric')} ${formatTime(at)}` : text;
 }
 
 export function signOffText({

@@ -1,10 +1,10 @@
 import { useState } from 'react';
 import { ApiError, isOfflineError, statusOf } from '#core/http/ApiError';
 import { asText, type Fields, firstOf, isEmptyValue, isRecord, writtenRecord } from '#core/kit/answers';
-import { formatDateTime } from '#core/kit/dates';
 import { texts } from '#core/kit/records';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
+import { entryTime } from '../services/answerText';
 import {
   type CustomFormEntry,
   customFormsErrorText,
@@ -294,7 +294,7 @@ const given = (answers: Fields): Fields =>
   Object.fromEntries(Object.entries(answers).filter(([, answer]) => !isEmptyValue(answer)));
 
 const by = (name: string | undefined, at: string | undefined) =>
-  [name ?? 'unknown', at && formatDateTime(at, 'short')].filter(Boolean).join(', ');
+  [name ?? 'unknown', entryTime(at)].filter(Boolean).join(', ');
 
 /** Nothing as long as nobody has signed it. */
 export const signedBy = (entry: OpenedFormEntry): string | undefined =>

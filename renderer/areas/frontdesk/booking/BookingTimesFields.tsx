@@ -106,6 +106,7 @@ export function BookingTimesFields({ value, onChange, day, min, errors = {} }: B
       <SimpleGrid cols={{ base: 1, xs: 2 }}>
         <TimeInput
           label="From"
+          clock="computer"
           withAsterisk={bookingType === 'timed'}
           value={time}
           error={errors.time}

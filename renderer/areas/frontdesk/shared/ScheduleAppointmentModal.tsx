@@ -166,7 +166,7 @@ function ScheduleAppointmentDialog(props: ScheduleAppointmentModalProps) {
         {!values.isWalkIn && (
           <SimpleGrid cols={{ base: 1, xs: 2 }}>
             <DateInput label="Date" withAsterisk max={null} {...field('scheduledDate')} />
-            <TimeInput label="Time" {...field('time')} />
+            <TimeInput label="Time" clock="computer" {...field('time')} />
           </SimpleGrid>
         )}
         <DoctorAwayNotice

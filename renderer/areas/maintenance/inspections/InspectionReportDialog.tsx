@@ -1,7 +1,6 @@
 import { Alert, Button, Input, Select, Textarea } from '@mantine/core';
 import { IconPrinter } from '@tabler/icons-react';
 import { useState } from 'react';
-import { otherClockNote } from '#core/display/facilityTime';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
@@ -244,7 +243,7 @@ function ReportForm({ inspection, reload, onClose }: ReportFormProps) {
             )}
             {...draft.field('inspectorId')}
           />
-          <DateTimeInput label="When" description={otherClockNote(tz)} {...draft.field('at')} />
+          <DateTimeInput label="When" {...draft.field('at')} />
         </div>
         <Textarea label="What was found" withAsterisk autosize minRows={3} {...draft.field('findings')} />
         <Textarea

@@ -1,5 +1,4 @@
 import { Alert, Button, Checkbox, CloseButton, Group, Select, Textarea, TextInput } from '@mantine/core';
-import { otherClockNote } from '#core/display/facilityTime';
 import { createUuid } from '#core/offline/uuid';
 import type { ActionOptions } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -34,7 +33,7 @@ const RECORDS = [
 
 /** What was done, by whom, with which parts. */
 export function CompleteJobDialog({ order, reload, onClose }: CompleteJobDialogProps) {
-  const { workers, me, currency, settings, isSupervisor, money, tz } = useWorkshop();
+  const { workers, me, currency, settings, isSupervisor, money } = useWorkshop();
   const parts = useLoaded({ load: maintenanceService.parts });
   const store = parts.data ?? [];
   const { assigned, request, procurement, assetId, asset, number } = order;
@@ -117,7 +116,7 @@ export function CompleteJobDialog({ order, reload, onClose }: CompleteJobDialogP
             data={toOptions(withKept(workers, assigned))}
             {...draft.field('doneById')}
           />
-          <DateTimeInput label="Finished" description={otherClockNote(tz)} {...draft.field('finishedAt')} />
+          <DateTimeInput label="Finished" {...draft.field('finishedAt')} />
           <NumberField label="Hours" min={0} {...draft.field('hours')} />
         </div>
         <fieldset className="mt-parts" data-problem={partsProblem ? true : undefined}>

@@ -1,5 +1,4 @@
 import { Autocomplete, Input, Textarea, TextInput } from '@mantine/core';
-import { otherClockNote } from '#core/display/facilityTime';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { ChoiceChips } from '#ui/inputs/ChoiceChips';
@@ -22,7 +21,7 @@ const SOURCES = REQUEST_SOURCE_LABELS.options.filter(({ value }) => value !== 'v
 
 /** A request that came another way than through Velto. */
 export function LogRequestDialog({ onClose, onSaved }: LogRequestDialogProps) {
-  const { places, numbers, tz } = useWorkshop();
+  const { places, numbers } = useWorkshop();
   const draft = useDraft({
     first: {
       source: 'phone',
@@ -76,7 +75,7 @@ export function LogRequestDialog({ onClose, onSaved }: LogRequestDialogProps) {
         <div className="mt-row">
           <TextInput label="Who asked" withAsterisk {...draft.field('requestedByName')} />
           <TextInput label="Phone or extension" {...draft.field('contact')} />
-          <DateTimeInput label="Received" description={otherClockNote(tz)} {...draft.field('receivedAt')} />
+          <DateTimeInput label="Received" {...draft.field('receivedAt')} />
         </div>
         <div className="mt-row">
           <Autocomplete

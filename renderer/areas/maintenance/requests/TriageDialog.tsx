@@ -1,5 +1,4 @@
 import { Alert, Select } from '@mantine/core';
-import { otherClockNote } from '#core/display/facilityTime';
 import type { ActionOptions } from '#ui/data/useAction';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
@@ -20,7 +19,7 @@ interface TriageDialogProps {
 
 /** How urgent it is, for which trade, and who looks at it first. */
 export function TriageDialog({ request, reload, onClose }: TriageDialogProps) {
-  const { workers, tz } = useWorkshop();
+  const { workers } = useWorkshop();
   const open = request.inspections.findLast(({ status }) => !isFinished(status));
   const isNew = request.stage === 'request';
   // Once somebody has looked, only priority and trade are still to be decided.
@@ -70,7 +69,7 @@ export function TriageDialog({ request, reload, onClose }: TriageDialogProps) {
             <DateTimeInput
               label="When"
               max=""
-              description={otherClockNote(tz) || 'As soon as they can when left empty'}
+              description="As soon as they can when left empty"
               inputWrapperOrder={['label', 'input', 'description', 'error']}
               {...draft.field('plannedAt')}
             />

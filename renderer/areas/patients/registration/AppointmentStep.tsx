@@ -61,6 +61,7 @@ export function AppointmentStep({ form, onForm, departments }: AppointmentStepPr
             />
             <TimeInput
               label="Time"
+              clock="computer"
               value={form.time}
               onChange={event => onForm({ time: event.target.value })}
             />

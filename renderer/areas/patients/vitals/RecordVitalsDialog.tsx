@@ -177,6 +177,7 @@ export function RecordVitalsDialog(props: AddVitalsModalProps) {
         />
         <TimeInput
           label="Time taken"
+          clock="computer"
           value={draft.time}
           onChange={event => change({ time: event.target.value })}
         />

@@ -1,7 +1,5 @@
 import { Select, Textarea, TextInput } from '@mantine/core';
 import { type ReactNode, useState } from 'react';
-import { useRosterZone } from '#areas/staff/services/useRosterClock';
-import { otherClockNote } from '#core/display/facilityTime';
 import { serverNow } from '#core/http/serverTime';
 import { asText, idOf } from '#core/kit/answers';
 import { today } from '#core/kit/dates';
@@ -31,8 +29,6 @@ type TextName = 'notes' | 'question' | 'answer' | 'teleconsultLink';
 /** The inputs that one step asks for. */
 export function ActionFields(props: ActionFieldsProps) {
   const { action, form, change, disabled, question } = props;
-  const hasTime = action.fields.includes('scheduledAt') || action.fields.includes('teleconsult');
-  const clockNote = otherClockNote(useRosterZone(hasTime)) || undefined;
   const box = (name: TextName, label: string, rows = 3) => (
     <Textarea
       label={label}
@@ -74,7 +70,6 @@ export function ActionFields(props: ActionFieldsProps) {
     scheduledAt: () => (
       <DateTimeInput
         label="Appointment"
-        description={clockNote}
         min={serverNow()}
         max=""
         disabled={disabled}
@@ -93,7 +88,6 @@ export function ActionFields(props: ActionFieldsProps) {
         />
         <DateTimeInput
           label="When"
-          description={clockNote}
           max=""
           disabled={disabled}
           value={form.teleconsultAt ?? ''}

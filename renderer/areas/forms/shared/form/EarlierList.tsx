@@ -1,7 +1,8 @@
 import { UnstyledButton } from '@mantine/core';
-import { formatDateTime, formatTime, isToday } from '#core/kit/dates';
+import { formatTime, hospitalDay, onHospitalClock, toIsoDay } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
+import { entryTime } from '../../services/answerText';
 import type { ClinicalFormDefinition, ScoreBand } from '../../services/formDefinition';
 import type { FormulaValue } from '../../services/formula';
 import type { EarlierEntries, EarlierEntry } from '../formTypes';
@@ -16,7 +17,10 @@ interface EarlierListProps {
   };
 }
 
-const when = (at: string) => (isToday(at) ? `at ${formatTime(at)}` : `on ${formatDateTime(at, 'short')}`);
+function when(at: string): string {
+  const there = onHospitalClock(at);
+  return there && toIsoDay(there) === hospitalDay() ? `at ${formatTime(there)}` : `on ${entryTime(at)}`;
+}
 
 /** "4 lower than at 08:15": what matters of a score is how it moves. */
 function changeText(total: number, last: EarlierEntry | undefined): string {
@@ -47,7 +51,7 @@ export function EarlierList({ earlier, definition, now }: EarlierListProps) {
   const draw = (entry: EarlierEntry) => (
     <>
       <strong>{entry.total ?? ''}</strong>
-      <span>{entry.at ? formatDateTime(entry.at, 'short') : 'Time not recorded'}</span>
+      <span>{entryTime(entry.at) || 'Time not recorded'}</span>
       {entry.band ? <Tag color={toneOf(bands, entry.band)}>{entry.band}</Tag> : <span />}
       <small>
         {[entry.by, entry.state].filter(Boolean).join(' · ')} <SyncPendingBadge item={entry} />

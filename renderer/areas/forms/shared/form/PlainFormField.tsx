@@ -99,11 +99,20 @@ export function PlainFormField(props: PlainFormFieldProps) {
         />
       );
     case 'time':
-      return <TimeInput {...named} name={id} value={text} onChange={event => answer(event.target.value)} />;
+      return (
+        <TimeInput
+          {...named}
+          clock="hospital"
+          name={id}
+          value={text}
+          onChange={event => answer(event.target.value)}
+        />
+      );
     case 'datetime':
       return (
         <DateTimeInput
           {...named}
+          clock="hospital"
           name={id}
           max={field.past ? undefined : ''}
           value={text}

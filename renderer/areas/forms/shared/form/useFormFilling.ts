@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
 import { isEmptyValue } from '#core/kit/answers';
-import { formatDateTime, formatDay, parseMoment } from '#core/kit/dates';
+import { asTyped, formatDateTime, formatDay, parseMoment } from '#core/kit/dates';
 import { keptTyping, useKeptTyping } from '#ui/dialogs/keptTyping';
 import { computeForm } from '../../services/formComputation';
 import type {
@@ -32,7 +32,7 @@ const NO_ROWS: FormRows = {};
 export function coreAnswers(core: FormAnswers | undefined): FormAnswers {
   const words = Object.entries(core ?? NONE).map(([code, value]) => [
     code,
-    isMoment(value) ? formatDateTime(value, 'short') : value,
+    isMoment(value) ? formatDateTime(asTyped(value), 'short') : value,
   ]);
   return Object.fromEntries(words);
 }

@@ -1,8 +1,10 @@
+import '#core/session/sessionStore';
 import { TextInput } from '@mantine/core';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { validateRows } from '#areas/forms/services/formRules';
+import { getApiFacilityId } from '#core/http/request';
 import type { Fields } from '#core/kit/answers';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
 import { type ClinicalForms, provideClinicalForms, type SheetField } from './clinicalForms';
@@ -58,16 +60,33 @@ function chart() {
 }
 
 let world: ReturnType<typeof chart>;
+const sheet = (
+  <VeltoProvider>
+    <ObservationSheet formCode="LABOUR" patientId="p1" />
+  </VeltoProvider>
+);
 beforeEach(async () => {
   world = chart();
   provideClinicalForms(world.forms);
-  await render(
-    <VeltoProvider>
-      <ObservationSheet formCode="LABOUR" patientId="p1" />
-    </VeltoProvider>,
-  );
+  await render(sheet);
 });
-afterEach(() => provideClinicalForms(undefined));
+afterEach(() => {
+  provideClinicalForms(undefined);
+  vi.useRealTimers();
+  localStorage.clear();
+});
+
+// More than a day apart: no computer is set to the zone of both.
+test.each([
+  ['Etc/GMT-14', '2026-03-11T01:30'],
+  ['Etc/GMT+12', '2026-03-09T23:30'],
+])('a line begins with what the clock shows on the ward in %s', async (zone, there) => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-03-10T11:30:00Z') });
+  const clock = JSON.stringify({ zone, morning: '07:00' });
+  localStorage.setItem(`velto_hospital_clock_${getApiFacilityId()}`, clock);
+  await render(sheet);
+  await expect.element(page.getByLabelText('Time').last()).toHaveValue(there);
+});
 
 test('a row is recorded once everything that is asked for is there; a refused one stays to be sent again', async () => {
   await expect.element(page.getByText('No observations recorded yet.')).toBeVisible();

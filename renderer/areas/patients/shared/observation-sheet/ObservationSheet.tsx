@@ -3,7 +3,7 @@ import { IconAlertTriangle, IconPrinter } from '@tabler/icons-react';
 import { type FormEvent, useState } from 'react';
 import { answerAlarm, asksForBloodLoss, bloodLossAlarm } from '#core/clinical/pregnancy';
 import { asNumber, asText, type Fields, idOf, recordOf } from '#core/kit/answers';
-import { timeNow } from '#core/kit/dates';
+import { asTyped, hospitalNow, onHospitalClock, parseMoment } from '#core/kit/dates';
 import { apiErrorMessage } from '#core/kit/errors';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -210,7 +210,10 @@ function lostTogether(
   const now = asNumber(typed);
   if (!now || !asksForBloodLoss(field, columns)) return undefined;
   const isOfDay = ({ observedAt, entryDate }: Fields) =>
-    !(Date.parse(asText(observedAt ?? entryDate)) < timeNow().getTime() - DAY);
+    !(
+      (parseMoment(asTyped(asText(observedAt ?? entryDate)))?.getTime() ?? Infinity) <
+      hospitalNow().getTime() - DAY
+    );
   const before = rows.filter(isOfDay).map(row => asNumber(recordedValue(field, row)) ?? 0);
   const sum = before.reduce((total, each) => total + each, 0);
   return sum > 0 ? bloodLossAlarm(sum + now, true) : undefined;
@@ -222,7 +225,7 @@ function NewObservation(props: NewObservationProps) {
   const [wrong, setWrong] = useState<Readonly<Record<string, string>>>({});
   const minute = useMinute();
   // Until somebody says otherwise it is of now.
-  const answers: Fields = { ...newLine(columns, minute), ...typed };
+  const answers: Fields = { ...newLine(columns, onHospitalClock(minute)!), ...typed };
   useUnsaved(Object.values(typed).some(answer => answer !== undefined && answer !== ''));
   const shown = columns.filter(field => forms.isFieldVisible(field, answers));
   // What was typed into a field that another answer has hidden since is no observation.

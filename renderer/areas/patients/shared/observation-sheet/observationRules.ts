@@ -1,5 +1,5 @@
 import { asText, type Fields, firstOf, isEmptyValue, isRecord } from '#core/kit/answers';
-import { type DateValue, formatDay, formatTime, parseMoment, toIsoDay } from '#core/kit/dates';
+import { asTyped, type DateValue, formatDay, formatTime, parseMoment, toIsoDay } from '#core/kit/dates';
 import type { ClinicalForms, SheetDefinition, SheetField } from './clinicalForms';
 
 export const repeatingSection = ({ sections = [] }: SheetDefinition) =>
@@ -18,7 +18,7 @@ export function sheetColumns(definition: SheetDefinition, forms: ClinicalForms):
 export function cellText(field: SheetField, value: unknown): string {
   if (isEmptyValue(value)) return '—';
   if (field.type === 'boolean') return value === true ? 'Yes' : value === false ? 'No' : asText(value);
-  const moment = parseMoment(value as DateValue);
+  const moment = parseMoment(asTyped(value as DateValue));
   if (field.type === 'date' && moment) return formatDay(value as DateValue);
   // A chart spans days, not years.
   if (field.type === 'datetime' && moment)
@@ -50,7 +50,7 @@ export function whenTaken(columns: readonly SheetField[]): readonly SheetField[]
   return other < 0 ? columns : columns.slice(0, other);
 }
 
-/** A line begins with now, so that nobody types twelve digits every half hour. */
+/** A line begins with what the hospital's clock shows now, so that nobody types twelve digits every half hour. */
 export function newLine(columns: readonly SheetField[], now: Date): Fields {
   const day = toIsoDay(now);
   const values: Record<string, string> = {

@@ -1,5 +1,4 @@
 import { Chip, Group, Text, Textarea } from '@mantine/core';
-import { otherClockNote } from '#core/display/facilityTime';
 import { serverNow } from '#core/http/serverTime';
 import { parseMoment, toIsoDay } from '#core/kit/dates';
 import { FormDialog } from '#ui/dialogs/FormDialog';
@@ -68,7 +67,6 @@ export function AttendanceTimesDialog({ dialog, reload, onClose }: AttendanceTim
   const { kind, row } = dialog;
   const name = row.staffName || 'this person';
   const asked = askedTimes(kind, row);
-  const clockNote = otherClockNote(row.shiftDefinition.timezone);
   const draft = useDraft({
     first: firstTimes(kind, row, serverNow(), localText),
     check: form => checkTimes(form, kind, row, serverNow()),
@@ -94,11 +92,6 @@ export function AttendanceTimesDialog({ dialog, reload, onClose }: AttendanceTim
         <Text size="sm" mb="md">
           The shift was freed when nobody clocked in. Recording times gives it back to {name}, if nobody else
           has taken it, and withdraws the offers sent for it.
-        </Text>
-      )}
-      {clockNote && (
-        <Text size="sm" mb="xs">
-          {clockNote}
         </Text>
       )}
       <Group grow align="flex-start" mb="md">
