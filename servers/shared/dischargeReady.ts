@@ -79,10 +79,15 @@ function dangersByNearness(call: Call, patient: Patient & Row): string[][] {
 export const dangersOf = (call: Call, patient: Patient & Row): string[] =>
   dangersByNearness(call, patient).flat();
 
-/** Levels 1 and 2 can't wait, though nothing that was measured says so; the lists of patients mark such rows. */
-function isUrgentAtTriage(call: Call, patientId: string): boolean {
+/**
+ * Levels 1 and 2 can't wait, though nothing that was measured says so; the lists of patients mark such rows. The first comes
+ * after whoever was found with minutes left, the second after all that was found and nobody has noted.
+ */
+const URGENT_AT_TRIAGE: Record<string, number> = { level_1: 0.5, level_2: 2.5 };
+
+function urgentAtTriage(call: Call, patientId: string): number | undefined {
   const stay = encounterWhereServed(call, patientId);
-  return stay?.type === 'ED' && ['level_1', 'level_2'].includes(String(stay.priority));
+  return stay?.type === 'ED' ? URGENT_AT_TRIAGE[String(stay.priority)] : undefined;
 }
 
 /**
@@ -90,7 +95,8 @@ function isUrgentAtTriage(call: Call, patientId: string): boolean {
  * critical, whatever was said of them earlier. Lists, their tabs and their counts ask here.
  */
 export function conditionNow(call: Call, patient: Patient & Row, isHere: boolean): string {
-  const isCritical = () => dangersOf(call, patient).length > 0 || isUrgentAtTriage(call, patient._id);
+  const isCritical = () =>
+    dangersOf(call, patient).length > 0 || urgentAtTriage(call, patient._id) !== undefined;
   return isHere && !patient.isDeceased && isCritical() ? 'critical' : (patient.condition ?? '');
 }
 
@@ -105,8 +111,9 @@ export function dangersBesideReadings(call: Call, patient: Patient & Row): strin
 /** Lists of several patients begin with 0, who has minutes left; 1 is nobody in danger. */
 export function nearnessOf(call: Call, patient: Patient & Row): number {
   const groups = dangersByNearness(call, patient);
-  const nearest = groups.findIndex(each => each.length > 0);
-  return nearest < 0 ? 1 : nearest / groups.length;
+  const found = groups.findIndex(each => each.length > 0);
+  const places = [found < 0 ? groups.length : found, urgentAtTriage(call, patient._id) ?? groups.length];
+  return Math.min(...places) / groups.length;
 }
 
 /** What the desk and the wards have to do for a patient before they can go. */

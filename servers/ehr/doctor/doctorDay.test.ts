@@ -25,3 +25,33 @@ test('whom a doctor sees in the emergency department is one patient, also with a
     data: { doctorStats: { ed: 1, edTrend: 1, opd: 0, opdTrend: 0 } },
   });
 });
+
+test('whoever can’t wait by triage is among the critical: behind who has minutes left, before who was only called so', async () => {
+  const { world, facilityId } = await startWork('doctor', { sample: false });
+  const doctorId = (await world.signIn('doctor')).user.id;
+  const [startedAt, at] = [new Date(Date.now() - 3_600_000).toISOString(), { facilityId, doctorId }];
+  const people = {
+    called: { condition: 'critical', type: 'IPD' },
+    second: { condition: 'stable', type: 'ED', priority: 'level_2' },
+    third: { condition: 'stable', type: 'ED', priority: 'level_3' },
+    minutes: { condition: 'stable', type: 'IPD' },
+    first: { condition: 'stable', type: 'ED', priority: 'level_1' },
+  };
+  for (const [_id, { condition, ...visit }] of Object.entries(people)) {
+    const born = { dateOfBirth: '1960-05-12', currentFacilityIds: [facilityId] };
+    await world.put('ehr', 'patients', [{ _id, fullName: _id, condition, facilityId, ...born }]);
+    await world.put('ehr', 'encounters', [
+      { _id: `${_id} visit`, patientId: _id, status: 'active', startedAt, ...at, ...visit },
+    ]);
+  }
+  const breath = { saturation: 60, recordedAt: new Date().toISOString() };
+  await apiClient.post('/patient-vitals/minutes/oxygen-saturation', breath);
+  for (const path of [`/dashboard/doctors/${doctorId}/critical-patients`, '/patients/critical-watchlist'])
+    expect(
+      listOf(await apiClient.get(path)).map(each => each._id),
+      path,
+    ).toEqual(['minutes', 'first', 'second', 'called']);
+  expect(await apiClient.get('/clinical-decision-support/risk-summary')).toMatchObject({
+    data: { highRisk: 4, lowRisk: 1 },
+  });
+});

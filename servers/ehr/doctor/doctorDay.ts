@@ -10,7 +10,7 @@ import type { Appointment } from '#servers/sample/appointments';
 import type { Encounter } from '#servers/sample/encounters';
 import type { Patient } from '#servers/sample/patients';
 import { presentStays } from '#servers/shared/census';
-import { dangersOf, flagsOf } from '#servers/shared/dischargeReady';
+import { conditionNow, dangersOf, flagsOf } from '#servers/shared/dischargeReady';
 import { NEXT, urgencyOf, worklistRow } from './dashboard';
 
 const DAY = 86_400_000;
@@ -116,10 +116,9 @@ function week(call: Call): Fields {
 
 function risks(call: Call): Fields {
   const own = ownStays(call, call.user._id).flatMap(stay => patientOf(call, stay) ?? []);
-  const inDanger = (patient: Patient & Row) => dangersOf(call, patient).length > 0;
-  const endangered = own.filter(inDanger).length;
+  const endangered = own.filter(patient => dangersOf(call, patient).length > 0).length;
   // Nobody with a critical finding is at low risk, whatever was said of them before; nor is whom nobody has judged.
-  const conditions = own.map(patient => (inDanger(patient) ? 'critical' : patient.condition));
+  const conditions = own.map(patient => conditionNow(call, patient, true));
   const count = (condition: string) => conditions.filter(each => each === condition).length;
   return {
     total: own.length,

@@ -8,7 +8,7 @@ import type { Encounter } from '#servers/sample/encounters';
 import type { Patient } from '#servers/sample/patients';
 import type { StaffMember } from '#servers/sample/staff';
 import { noteActivity } from '#servers/shared/activity';
-import { awaitedOf, dangersOf, flagsOf } from '#servers/shared/dischargeReady';
+import { awaitedOf, conditionNow, dangersOf, flagsOf } from '#servers/shared/dischargeReady';
 import { everyAllergyOf } from '#servers/shared/namesakes';
 import { news2 } from '#servers/shared/news2';
 import {
@@ -147,8 +147,7 @@ function countsOf(call: Call, stays: readonly Stay[], without: readonly string[]
     const patient = patients.get(stay.patientId);
     if (!patient) return [];
     const isWorrying =
-      ['critical', 'warning'].includes(patient.condition) ||
-      dangersOf(call, patient).length > 0 ||
+      ['critical', 'warning'].includes(conditionNow(call, patient, true)) ||
       hasEarlyWarning(call, stay, patient);
     return { ...flagsOf(call, stay, patient), isWorrying };
   });

@@ -160,6 +160,10 @@ test('a low pressure that rings no bell yet is among what needs attention', asyn
       row => row.patientId === patientId,
     )?.latestVitals;
   const before = await withPressure(120);
+  // Sorted among those who can't wait, somebody needs it with usual readings.
+  await world.put('ehr', 'encounters', [{ _id: encounterId!, type: 'ED', priority: 'level_2' }]);
+  expect(await withPressure(120)).toBe(before + 1);
+  await world.put('ehr', 'encounters', [{ _id: encounterId!, type: 'IPD', priority: null }]);
   expect(await withPressure(85)).toBe(before + 1);
   expect(await scoreNow()).toMatchObject({ news2Score: 3 });
   // A low score was not made to calm whoever looks after a pregnant woman.
