@@ -26,13 +26,12 @@ export function DateTimeInput(props: DateTimeInputProps) {
   const now = isHospitals ? hospitalNow : serverNow;
   const value = isHospitals ? localMoment(asTyped(field.value)) || field.value : field.value;
   const held = localMoment(value);
-  const description = useClockNote(clock, field.description);
+  const noted = useClockNote(clock, field);
   return (
     <TypedInput
-      {...field}
+      {...noted}
       value={value}
       name={name}
-      description={description}
       placeholder={placeholder ?? 'DD / MM / YYYY, HH:MM'}
       maxLength={24}
       rules={momentRules({ max, min, now })}

@@ -9,15 +9,6 @@ interface TimeInputProps extends TypedFieldProps {
 
 /** A time of the day on the 24-hour clock, whatever the computer is set to. Its value is "HH:MM". */
 export function TimeInput({ name = 'time', placeholder = 'HH:MM', clock, ...field }: TimeInputProps) {
-  const description = useClockNote(clock, field.description);
-  return (
-    <TypedInput
-      {...field}
-      name={name}
-      description={description}
-      placeholder={placeholder}
-      maxLength={8}
-      rules={timeRules}
-    />
-  );
+  const noted = useClockNote(clock, field);
+  return <TypedInput {...noted} name={name} placeholder={placeholder} maxLength={8} rules={timeRules} />;
 }
