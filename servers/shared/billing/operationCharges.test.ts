@@ -103,8 +103,8 @@ test('an operation stands on the account once it is over, and the account follow
   });
   expect(await account()).toEqual(billed);
   expect(await chargeOf(id)).toMatchObject({ totalAmount: 1180 + 500 + 90 + 6 });
-  // What was forgotten comes on the next invoice.
-  expect((await save(time, mesh, spinal, spinal, spinal)).status).toBe(200);
+  // What was forgotten comes on the next invoice; nothing of something is no line of it.
+  expect((await save(time, mesh, spinal, spinal, spinal, item('Drain', 0, 20))).status).toBe(200);
   expect((await ask('PATCH', `${theatres}/charges/${charge._id}/finalize`, {})).status).toBe(200);
   expect(await account()).toEqual([...billed, 'posted Spinal anaesthesia 3']);
 });
@@ -170,4 +170,15 @@ test('an older operation is charged when somebody asks for it, and the billing o
     'posted Theatre time 400',
   ]);
   expect(await told()).toHaveLength(1);
+});
+
+test('the billing office hears of an operation on somebody who has no visit', async () => {
+  const patientId = 'from home';
+  await world.put('ehr', 'patients', [{ _id: patientId, fullName: 'Ada Low', facilityId: stay.facilityId }]);
+  stay = { ...stay, _id: '', patientId };
+  await operate('Hernia repair, left', 60);
+  const told = (await world.records('ehr', 'notifications')).filter(each => each.patientId === patientId);
+  expect(told.filter(each => each.type === 'billing')).toMatchObject([
+    { title: 'Operation without a visit' },
+  ]);
 });

@@ -59,7 +59,9 @@ interface Line {
 }
 
 function linesOf({ tariffAmount, costItems = [] }: OperationCharge, operation: string): Line[] {
-  const items = costItems.map((item, index): Line => {
+  const items = costItems.flatMap((item, index): Line | [] => {
+    // Struck out by its number: on an invoice, a line of nothing could not be saved again.
+    if (!Number(item.quantity)) return [];
     const description = String(item.description || `Item ${index + 1}`);
     const isAgreed = item.total !== undefined && cents(item.total) !== priceOf(item);
     return isAgreed
@@ -103,18 +105,14 @@ export function putOnAccount(call: Call, charge: OperationCharge & Row, booking:
   return lines.map(line => postCharge(call, { ...about, ...line, isAgreed: true })).every(Boolean);
 }
 
-/** Where a hospital has prices for operations, the time alone is a part of what this one costs. */
-function tellOfPrice(call: Call, booking: BookingRow): void {
-  const { patientId, facilityId } = booking;
-  if (pricesIn(call, facilityId, 'surgery').length === 0) return;
+function tellBilling(
+  call: Call,
+  { patientId, facilityId }: BookingRow,
+  title: string,
+  message: string,
+): void {
   for (const person of peopleWith(call, 'billing officer', facilityId))
-    notify(call, person, {
-      title: 'Operation without a price',
-      message: `${nameOf(booking)} is not in the price list: only the time in theatre is charged. Post what it costs besides.`,
-      type: 'billing',
-      patientId,
-      facilityId,
-    });
+    notify(call, person, { title, message, type: 'billing', patientId, facilityId });
 }
 
 /** The charge of a finished operation: made once, and on the patient's account from then on. */
@@ -140,7 +138,21 @@ export function chargeOperation(call: Call, booking: BookingRow): OperationCharg
     createdBy: call.user._id,
     createdByName: accountName(call.user),
   });
-  putOnAccount(call, charge, booking);
-  if (listed === undefined && hourly) tellOfPrice(call, booking);
+  const name = nameOf(booking);
+  if (!putOnAccount(call, charge, booking))
+    tellBilling(
+      call,
+      booking,
+      'Operation without a visit',
+      `${name} is on no account: the patient has no visit here. Register one, then finalize the charge of the operation.`,
+    );
+  // Where a hospital has prices for operations, the time alone is a part of what this one costs.
+  if (listed === undefined && hourly && pricesIn(call, booking.facilityId, 'surgery').length > 0)
+    tellBilling(
+      call,
+      booking,
+      'Operation without a price',
+      `${name} is not in the price list: only the time in theatre is charged. Post what it costs besides.`,
+    );
   return charge;
 }
