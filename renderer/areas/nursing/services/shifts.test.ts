@@ -1,4 +1,5 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
+import { followHospital } from '#core/kit/dates';
 import { comingShift, getCurrentShift, isShiftOver } from './shifts';
 
 test.each([
@@ -10,6 +11,13 @@ test.each([
   [[2026, 0, 1, 0, 30], '2025-12-31', 'night'],
 ] as const)('%j belongs to the shift of %s, %s', ([year, month, day, hour, minute], shiftDate, shiftType) => {
   expect(getCurrentShift(new Date(year, month, day, hour, minute))).toEqual({ shiftDate, shiftType });
+});
+
+test('the shift of now is that of the hospital’s clock, whatever zone this computer is set to', () => {
+  followHospital(() => new Date(2026, 2, 5, 1, 16));
+  onTestFinished(() => followHospital(moment => moment));
+  expect(getCurrentShift()).toEqual({ shiftDate: '2026-03-04', shiftType: 'night' });
+  expect(isShiftOver({ shiftDate: '2026-03-05', shiftType: 'morning' })).toBe(false);
 });
 
 test('in the afternoon and after midnight "morning" is the one to come', () => {

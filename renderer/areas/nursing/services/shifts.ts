@@ -1,23 +1,23 @@
-import { serverNow } from '#core/http/serverTime';
-import { addDays, toIsoDay } from '#core/kit/dates';
+import { addDays, hospitalNow, toIsoDay } from '#core/kit/dates';
 
 export const SHIFT_TYPES = ['morning', 'afternoon', 'night'] as const;
 export type ShiftType = (typeof SHIFT_TYPES)[number];
 
-/** A shift is named by the local day on which it begins, and its kind. */
+/** A shift is named by the hospital's day on which it begins, and its kind. */
 export interface Shift {
   shiftDate: string;
   shiftType: ShiftType;
 }
 
-/** "YYYY-MM-DD" of the local day. */
-export const toLocalDateString = (date: Date = serverNow()): string => toIsoDay(date);
+/** "YYYY-MM-DD" of the day that the hospital's clock shows. */
+export const toLocalDateString = (date: Date = hospitalNow()): string => toIsoDay(date);
 
 /**
- * The shift that a moment belongs to: the hours after midnight are still last evening's night. Now is by the servers'
- * clock, or a workstation that is wrong by hours would show its nurse no patients.
+ * The shift that a moment belongs to, as the hospital's clock shows it (`onHospitalClock`): the hours after midnight are still
+ * last evening's night. A workstation that is wrong by hours, or set to another time zone, would else show its nurse the
+ * patients of another shift, or none.
  */
-export function getCurrentShift(date: Date = serverNow()): Shift {
+export function getCurrentShift(date: Date = hospitalNow()): Shift {
   const hour = date.getHours();
   if (hour >= 6 && hour < 14) return { shiftDate: toLocalDateString(date), shiftType: 'morning' };
   if (hour >= 14 && hour < 22) return { shiftDate: toLocalDateString(date), shiftType: 'afternoon' };

@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { onHospitalClock } from '#core/kit/dates';
 import { useMinute } from '#ui/data/useMinute';
 import { getCurrentShift, type Shift } from '../services/shifts';
 
@@ -8,7 +9,7 @@ import { getCurrentShift, type Shift } from '../services/shifts';
  * stays with the shift for which it was opened.
  */
 export function useShownShift(isBusy: boolean): [Shift, (chosen: Shift) => void] {
-  const present = getCurrentShift(useMinute());
+  const present = getCurrentShift(onHospitalClock(useMinute()));
   const [chosen, choose] = useState<Shift>();
   const [followed, follow] = useState(present);
   const isOver = followed.shiftDate !== present.shiftDate || followed.shiftType !== present.shiftType;

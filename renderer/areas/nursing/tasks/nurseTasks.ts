@@ -11,7 +11,7 @@ import { isClosedTask, isReturnedTask } from '#areas/tasks/services/taskStatuses
 import { TASK_TYPES } from '#areas/tasks/vocabulary';
 import { serverNow } from '#core/http/serverTime';
 import { asText, firstOf, idOf, isRecord } from '#core/kit/answers';
-import { parseMoment } from '#core/kit/dates';
+import { onHospitalClock, parseMoment } from '#core/kit/dates';
 import type { StoredSessionUser } from '#core/session/sessionStore';
 import { getCurrentShift, type Shift } from '../services/shifts';
 
@@ -138,7 +138,7 @@ export const hasEnded = (task: ClinicalTask): boolean => isClosedTask(task) || i
 
 /** What is planned for no shift counts, once it is done, for the one in which that was. */
 export function countsIn({ shiftDate, shiftType }: Shift, task: ClinicalTask): boolean {
-  const doneAt = !task.shiftDate && hasEnded(task) ? parseMoment(task.completedAt) : undefined;
+  const doneAt = !task.shiftDate && hasEnded(task) ? onHospitalClock(task.completedAt) : undefined;
   if (!doneAt) return true;
   const then = getCurrentShift(doneAt);
   return then.shiftDate === shiftDate && then.shiftType === shiftType;

@@ -1,7 +1,7 @@
 import { type ClinicalTask, taskStatusOf, taskTitle } from '#areas/tasks/services/clinicalTask';
 import { serverNow } from '#core/http/serverTime';
 import { asText, firstOf, idOf, isRecord } from '#core/kit/answers';
-import { isToday } from '#core/kit/dates';
+import { isToday, onHospitalClock } from '#core/kit/dates';
 import { holdsTyped } from '#core/kit/searchText';
 import { getCurrentShift } from '../services/shifts';
 import {
@@ -91,11 +91,11 @@ const HOUR = 3_600_000;
 
 /** Overdue first, then what comes next; what is done stands last. */
 export function taskSections(tasks: readonly ClinicalTask[], now = serverNow().getTime()): TaskSection[] {
-  const shift = getCurrentShift(new Date(now));
+  const shift = getCurrentShift(onHospitalClock(now));
   const isNight = shift.shiftType === 'night';
   // At night the day ends in the middle of the work.
   const isSoon = (at: number) => {
-    const own = getCurrentShift(new Date(at));
+    const own = getCurrentShift(onHospitalClock(at));
     return isNight ? own.shiftType === 'night' && own.shiftDate === shift.shiftDate : isToday(at);
   };
   const sectionOf = (task: ClinicalTask): TaskSection['id'] => {
