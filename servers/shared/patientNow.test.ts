@@ -1,5 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
+import { bedOf } from '#areas/inpatient/services/bed';
 import { icuAdmissionsService } from '#areas/inpatient/services/icuAdmissionsService';
+import { bedToneOf } from '#areas/inpatient/shared/bedFacts';
 import { getCurrentShift } from '#areas/nursing/services/shifts';
 import { activePatientOf } from '#areas/patients/services/activePatient';
 import { patientSummaryService } from '#areas/patients/services/patientSummaryService';
@@ -177,6 +179,17 @@ test('whoever can’t wait by triage stands among the critical, as their row is 
       ],
       path,
     ).toEqual([true, false, false]);
+  // On the board of beds "Not assessed" would hide them.
+  const bed = (await world.records('ehr', 'beds')).find(
+    each => each.facilityId === facilityId && each.status === 'available',
+  )!;
+  await world.put('ehr', 'beds', [{ _id: bed._id, status: 'occupied', patientId: 'ada', encounterId: 'ed' }]);
+  const lies = { bedId: bed._id, status: 'active', endedAt: null };
+  await world.put('ehr', 'encounters', [{ ...visit, ...lies, priority: 'level_2' }]);
+  const { data } = await apiClient.get<{ data: Fields[] }>(
+    `/bed-management/wards/${String(bed.wardId)}/bed-tiles`,
+  );
+  expect(bedToneOf(bedOf(data.find(each => each.patientId === 'ada')!))).toBe('critical');
 });
 
 test('a newborn beside its mother that is in danger stands among the critical of the front desk, and is counted', async () => {

@@ -173,6 +173,7 @@ function patientOnBoard(call: Call, patient: Patient & Row): Fields {
       ...placeInDelivery(patient),
     },
     criticalFindings: dangersOf(call, patient),
+    triage: stay?.type === 'ED' ? stay.priority : undefined,
     admissionId: stay?._id,
     openTaskCount: tasks.filter(task => !CLOSED_TASKS.includes(String(task.status))).length,
     medicationDueCount: due.length,

@@ -8,7 +8,7 @@ import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import { FactList } from '#ui/page/FactList';
 import type { Bed, BedAllocation } from '../services/bedManagementService';
 import { AboutPatient } from '../shared/AboutPatient';
-import { awayLabel, bedToneOf, equipmentOf, isHeld, stayLength } from '../shared/bedFacts';
+import { awayLabel, bedToneOf, dangersIn, equipmentOf, isHeld, stayLength } from '../shared/bedFacts';
 import type { BedRights } from '../shared/useBedRights';
 import { bedStatusLabel, bedStreamOf, bedTone, patientCondition } from '../vocabulary';
 import { CriticalFinding } from './BedTile';
@@ -75,7 +75,7 @@ export function BedDialog({ bed, allocation, rights, open, onClose }: BedDialogP
         <Tag color={held ? 'info' : bedTone.color(tone)}>{awayLabel(bed) || bedStatusLabel(bed.status)}</Tag>{' '}
         {/* Whoever judged the patient did not know of what was found since. */}
         {held && <CriticalFinding bed={bed} />}
-        {held && bed.patientCondition && bed.criticalFindings.length === 0 && (
+        {held && bed.patientCondition && dangersIn(bed).length === 0 && (
           <patientCondition.Badge of={bed.patientCondition} />
         )}{' '}
         <SyncPendingBadge item={bed} />

@@ -15,6 +15,7 @@ import {
   awayLabel,
   bedLabel,
   bedToneOf,
+  dangersIn,
   equipmentOf,
   isHeld,
   isOpenTo,
@@ -80,7 +81,7 @@ function detailOf(bed: Bed): string {
 export function CriticalFinding({ bed }: { bed: Bed }) {
   // The tile around it is drawn anew only with its bed.
   useDisplayPreferences();
-  const findings = bed.criticalFindings;
+  const findings = dangersIn(bed);
   if (findings.length === 0) return null;
   return (
     <b className="bw-finding" title={warningInWords(findings.join(', '))}>
@@ -91,7 +92,7 @@ export function CriticalFinding({ bed }: { bed: Bed }) {
 
 /** The state in words, under a patient's name; only what calls for somebody is coloured. */
 function StateOf({ bed, tone }: { bed: Bed; tone: string }) {
-  if (bed.criticalFindings.length > 0)
+  if (dangersIn(bed).length > 0)
     return (
       <>
         <CriticalFinding bed={bed} />
@@ -122,7 +123,7 @@ export const BedTile = memo(function BedTile(props: BedTileProps) {
       data-bed-id={bed.id}
       data-tone={tone}
       data-held={held || undefined}
-      data-found={(held && bed.criticalFindings.length > 0) || undefined}
+      data-found={(held && dangersIn(bed).length > 0) || undefined}
       data-highlighted={highlighted || undefined}
       data-ticked={ticked || undefined}
       style={STYLES[tone]}

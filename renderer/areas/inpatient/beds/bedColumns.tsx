@@ -4,7 +4,7 @@ import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import { PatientCell } from '#ui/people/PatientCell';
 import type { Column } from '#ui/table/tableRules';
 import type { Bed } from '../services/bedManagementService';
-import { bedLabel, bedToneOf, equipmentOf, isHeld, stayLength } from '../shared/bedFacts';
+import { bedLabel, bedToneOf, dangersIn, equipmentOf, isHeld, stayLength } from '../shared/bedFacts';
 import { bedStatusLabel, bedTone, patientCondition } from '../vocabulary';
 import { CriticalFinding } from './BedTile';
 
@@ -12,7 +12,7 @@ const stateOf = (bed: Bed) => (bed.status === 'reserved' ? bedLabel(bed) : bedSt
 
 /** Of what was found since, whoever judged the patient did not know. */
 const isWorrying = (bed: Bed) =>
-  isHeld(bed) && bed.criticalFindings.length === 0 && ['critical', 'warning'].includes(bedToneOf(bed));
+  isHeld(bed) && dangersIn(bed).length === 0 && ['critical', 'warning'].includes(bedToneOf(bed));
 
 /** `sinceOf` tells since when somebody lies there, where the bed itself does not. */
 export const bedColumnsWith = (sinceOf: (bed: Bed) => string | undefined): Column<Bed>[] => [

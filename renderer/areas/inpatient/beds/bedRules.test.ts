@@ -169,4 +169,5 @@ test('on the wall only whom somebody has judged reads as stable', () => {
     'Critical',
     'In Theatre',
   ]);
+  expect([{ triage: 'level_3' }, { triage: 'level_2' }].map(labelOf)).toEqual(['Not assessed', 'Critical']);
 });

@@ -51,6 +51,8 @@ export const bedOf = recordReader(
     patientCondition: text('patient.condition', 'patientCondition'),
     /** Critical results and readings that nobody has answered: "Glucose 2.1 mmol/L". */
     criticalFindings: texts('criticalFindings'),
+    /** Of whoever is still in the emergency department: "level_2". */
+    triage: text('triage'),
     patientNotes: text('patientNotes'),
     expectedDischarge: text('expectedDischarge'),
     admissionId: reference('admissionId'),

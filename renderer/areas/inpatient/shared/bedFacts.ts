@@ -1,3 +1,4 @@
+import { levelOf } from '#areas/emergency/vocabulary';
 import { gravityOf } from '#core/clinical/conditionWords';
 import { shortLength } from '#core/display/lengths';
 import { type DateValue, parseMoment, timeNow } from '#core/kit/dates';
@@ -27,9 +28,15 @@ export const needsTerminalClean = (bed: Bed | undefined, next: string): boolean 
 export const holdOf = (bed: Bed, hold: BedAllocation | undefined): BedAllocation | undefined =>
   hold && (!bed.patientId || !hold.patientId || hold.patientId === bed.patientId) ? hold : undefined;
 
+/** What is dangerous of whoever lies there; where nothing was found, a triage that can't wait. */
+export function dangersIn({ criticalFindings, triage }: Bed): readonly string[] {
+  const level = levelOf(triage);
+  return criticalFindings.length > 0 || !level || level > 2 ? criticalFindings : [`Triage ${level}`];
+}
+
 export function bedToneOf(bed: Bed): BedTone {
   if (awayLabel(bed)) return 'in_theatre';
-  if (isHeld(bed) && bed.criticalFindings.length > 0) return 'critical';
+  if (isHeld(bed) && dangersIn(bed).length > 0) return 'critical';
   const { tone = 'available' } = BED_STATUSES[bedStatusOf(bed.status) as BedStatus] ?? {};
   return bed.status === 'occupied' ? (gravityOf(bed.patientCondition) ?? 'stable') : tone;
 }

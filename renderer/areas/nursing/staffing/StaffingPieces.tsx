@@ -1,7 +1,7 @@
 import { ActionIcon, Button, Group, Progress, Text, UnstyledButton } from '@mantine/core';
 import { IconClock } from '@tabler/icons-react';
 import type { Bed } from '#areas/inpatient/services/bed';
-import { awayLabel, bedToneOf, isHeld } from '#areas/inpatient/shared/bedFacts';
+import { awayLabel, bedToneOf, dangersIn, isHeld } from '#areas/inpatient/shared/bedFacts';
 import { bedTone } from '#areas/inpatient/vocabulary';
 import { ConditionTag } from '#areas/patients/shared/ConditionTag';
 import { clinicalTasksService } from '#areas/tasks/services/clinicalTasksService';
@@ -46,7 +46,7 @@ export function BedCoverageTile({ bed, record, onOpen }: TileProps) {
   const patient = record && isHeld(record) ? record.patientName || 'Unknown Patient' : undefined;
   // Free and being cleaned are quiet; only a patient in danger is red.
   // Also while they are on their way from theatre: their nurse has to know before they are back.
-  const isInDanger = tone === 'critical' || (record && isHeld(record) && record.criticalFindings.length > 0);
+  const isInDanger = tone === 'critical' || (record && isHeld(record) && dangersIn(record).length > 0);
   const isWorrying = isInDanger || tone === 'warning';
   const state = record && tone && (patient === undefined ? bedTone.label(tone) : awayLabel(record));
   return (
@@ -67,9 +67,7 @@ export function BedCoverageTile({ bed, record, onOpen }: TileProps) {
       </span>
       {patient && <b>{partable(patient)}</b>}
       {record && isWorrying && (
-        <ConditionTag
-          of={{ condition: record.patientCondition, criticalFindings: record.criticalFindings }}
-        />
+        <ConditionTag of={{ condition: record.patientCondition, criticalFindings: dangersIn(record) }} />
       )}
       <span className="nws-nurse">
         {first ? (
