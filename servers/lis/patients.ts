@@ -104,17 +104,17 @@ const nameOf = ({ firstName, lastName }: Fields) => [firstName, lastName].filter
  */
 function needSamePerson(call: Call, person: Fields, holder: Fields & Row): void {
   const isAlike = isSameName(nameOf(person), nameOf(holder)) && birthDayOf(person) === birthDayOf(holder);
-  const likeness = peopleLike(call, person).get(holder as Patient & Row);
-  if (!isAlike && (!likeness || likeness === 'phone'))
+  const likeness = peopleLike(call, person, { byNameAlone: true }).get(holder as Patient & Row);
+  if (!isAlike && (!likeness || likeness === 'name' || likeness === 'phone'))
     refuse(422, 'This number belongs to somebody with another name or birth date', { code: 'OTHER_PERSON' });
 }
 
 function create(call: Call) {
   const veltoId = String(call.body.veltoId ?? '');
   const inRecords = recordOf(call, veltoId);
-  // A newborn in the health records may have no first name yet.
-  const isNamed = !inRecords || Boolean(inRecords.firstName);
-  checkRequired(call.body, [...(isNamed ? ['firstName'] : []), 'lastName', 'dateOfBirth', 'gender']);
+  // In the health records a newborn may have no first name yet, and others no date of birth.
+  const needed = ['firstName', 'lastName', 'dateOfBirth', 'gender'];
+  checkRequired(call.body, inRecords ? needed.filter(name => inRecords[name as keyof Patient]) : needed);
   const known = veltoId ? ownPatients(call).find(each => plain(each.veltoId) === plain(veltoId)) : undefined;
   const holder = inRecords ?? known;
   if (holder) needSamePerson(call, call.body, holder);

@@ -224,7 +224,7 @@ export function namesakesOfAnyAge(
     .map(({ each }) => each);
 }
 
-type Likeness = 'identifier' | 'demographic' | 'phone_dob_gender' | 'name_age' | 'name' | 'phone';
+type Likeness = 'identifier' | 'demographic' | 'phone_dob_gender' | 'name_age' | 'newborn' | 'name' | 'phone';
 
 /** Who this might be, and why: the strongest reason counts. A name alone keeps nobody from being registered. */
 export function peopleLike(
@@ -253,7 +253,10 @@ export function peopleLike(
     'name_age',
     namesakes.filter(each => (isAgeGuessed(wanted) || isAgeGuessed(each)) && isOfOneSex(each)),
   );
-  if (byNameAlone) add('name', [...namesakesOfAnyAge(call, wanted), ...babiesAlike(call, wanted)]);
+  if (byNameAlone) {
+    add('newborn', babiesAlike(call, wanted));
+    add('name', namesakesOfAnyAge(call, wanted));
+  }
   // A baby comes with its mother's phone. Of one first name, the year may have been typed wrong.
   add(
     'phone',

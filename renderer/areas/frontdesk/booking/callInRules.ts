@@ -20,6 +20,7 @@ export const DUPLICATE_MATCH_BADGES = vocabulary({
   demographic: ['Matched by name + DOB', 'info'],
   phone_dob_gender: ['Same phone + DOB + gender (likely same person)', 'critical'],
   name_age: ['Same name, about the same age', 'warning'],
+  newborn: ['Same family name and birth date, no first name', 'warning'],
   name: ['Same name, age not known', 'warning'],
   phone: ['Same phone (may be family)', 'warning'],
 });
@@ -152,7 +153,7 @@ export const matchKind = ({ atCurrentFacility, matchType }: Duplicate): string =
 
 /** Whose e-mail address is taken for the caller's: that of somebody who only has the same name would reach a stranger. */
 export const withEmailOfCaller = (candidates: readonly Duplicate[]): Duplicate | undefined =>
-  candidates.find(({ email, matchType }) => email && matchType !== 'name');
+  candidates.find(({ email, matchType }) => email && !['newborn', 'name'].includes(matchType));
 
 export interface DuplicateWords {
   title: string;

@@ -2,11 +2,14 @@ import { expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { localCache } from '#core/cache/localCache';
+import { toIsoDay } from '#core/kit/dates';
 import { startLabWork } from '#ui/testing/startLabWork';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
+import { findEhrPatients } from '../services/healthRecords';
 import { type LabPatient, labPatientsService } from '../services/labPatientsService';
 import { registerLater, registerWaitingPatients } from '../services/patientsToRegister';
 import { LabPatientLookupModal } from './LabPatientLookupModal';
+import { copyOfMatch } from './lookupRules';
 import { UnclearPatients } from './UnclearPatients';
 
 /** At the counter, until somebody is told what has come of it. */
@@ -67,15 +70,18 @@ const WALK_IN = { firstName: 'Zelda', lastName: 'Quanimo', dateOfBirth: '1990-04
 test.each([
   ['the person whom they know', 'Same person', 'This is the same person', 1],
   ['somebody else', 'None of them: register', undefined, 2],
+  ['the newborn who has no first name there', 'Same person', 'This is the same person', 1, true],
 ])(
   'the counter says of a walk-in like one in the health records that it is %s',
-  async (_, button, confirm, records) => {
+  async (_, button, confirm, records, isNewborn = false) => {
     const { world } = await startLabWork('laboratory');
+    const walkIn = { ...WALK_IN, ...(isNewborn && { dateOfBirth: toIsoDay(new Date()) }) };
+    const known = { ...walkIn, ...(isNewborn && { firstName: '' }) };
     await world.put('ehr', 'patients', [
-      { ...WALK_IN, _id: 'known', fullName: 'Zelda Quanimo', mrn: 'VEL-7', allergies: ['Aspirin'] },
+      { ...known, _id: 'known', fullName: 'Zelda Quanimo', mrn: 'VEL-7', allergies: ['Aspirin'] },
     ]);
     const { _id } = await labPatientsService.createLabPatient({
-      ...WALK_IN,
+      ...walkIn,
       phoneNumber: '70009911',
       allergies: ['Latex'],
     });
@@ -99,6 +105,15 @@ test.each([
     expect(found.at(-1)?.allergies).toEqual(records === 1 ? ['Aspirin', 'Latex'] : ['Latex']);
   },
 );
+
+test('whoever has no date of birth in the health records is taken on without one', async () => {
+  const { world } = await startLabWork('laboratory');
+  const { dateOfBirth, ...person } = WALK_IN;
+  await world.put('ehr', 'patients', [{ ...person, _id: 'known', mrn: 'VEL-7' }]);
+  const [match] = await findEhrPatients({ ...WALK_IN });
+  const taken = await labPatientsService.createLabPatient(copyOfMatch(match!));
+  expect(taken).toMatchObject({ fhirPatientId: 'known' });
+});
 
 test('a walk-in of another counter is named at this one, and nobody is asked about whom it is about to register', async () => {
   await startLabWork('laboratory');

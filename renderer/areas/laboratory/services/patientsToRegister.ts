@@ -21,7 +21,7 @@ const keep = (ids: readonly string[]) => toRegister().write([...new Set(ids)]);
 export const registerLater = (patientId: string): boolean => keep([...waiting(), patientId]);
 
 /** By these somebody may be the same person. A family shares a phone, and a village a name. */
-const MAY_BE_SAME = ['identifier', 'demographic', 'phone_dob_gender', 'name_age'];
+const MAY_BE_SAME = ['identifier', 'demographic', 'phone_dob_gender', 'name_age', 'newborn'];
 
 /** Who in the health records may be somebody whom the laboratory knows. */
 async function alikeInRecords(patient: Fields): Promise<EhrPatientMatch[]> {
