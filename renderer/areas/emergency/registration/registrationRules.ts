@@ -79,8 +79,15 @@ export function nameOfArrival(form: EmergencyRegistrationForm): string {
   return complaint ? `somebody without a name (${complaint})` : 'somebody without a name yet';
 }
 
+/** Two without a name who come from one accident have the same complaint: only their own words tell them apart. */
+const isTellingWho = (form: EmergencyRegistrationForm): boolean =>
+  form.way === 'search'
+    ? form.picked !== null || form.searchId.trim() !== ''
+    : [namesOf(form), form.symptoms.trim()].some(Boolean);
+
 /** Whether two registrations are of one person who came once. */
 export const isOfSameArrival = (one: EmergencyRegistrationForm, other: EmergencyRegistrationForm): boolean =>
+  isTellingWho(one) &&
   nameOfArrival(one).toLowerCase() === nameOfArrival(other).toLowerCase() &&
   (one.dateOfBirth === other.dateOfBirth || !one.dateOfBirth || !other.dateOfBirth);
 
