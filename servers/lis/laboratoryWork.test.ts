@@ -321,6 +321,18 @@ test('what was dangerous in a walk-in stands before the doctor to whom they come
   expect(JSON.stringify((await read('/patients/came')).warnings)).toContain('Potassium 6.8');
 });
 
+test('of whom a doctor sends over after the visit, the laboratory does not read that they have left', async () => {
+  const { token, facilityId } = await world.signIn('doctor');
+  await world.put('ehr', 'patients', [{ ...SIONE, _id: 'sent', facilityId }]);
+  const ordered = await fetch(`${world.settings.apiBaseUrl}/patients/sent/lab-orders`, {
+    method: 'POST',
+    headers: { authorization: `Bearer ${token}`, 'content-type': 'application/json' },
+    body: JSON.stringify({ testCodes: ['K'] }),
+  });
+  const at = `/laboratory/requests/${(await ordered.json()).data._id}`;
+  expect((await ask('GET', at)).data.ward).toBe('No open visit');
+});
+
 test('another unit or range changes no result that exists', async () => {
   const admin = await world.signIn('laboratory', 'lis');
   const isCreatinine = (each: Held) => each.testCode === 'CREA' && Boolean(each.values);

@@ -372,7 +372,7 @@ function criticalEntry(call: Call, result: Result & Row, line: Fields): Fields {
     patient: shown.patient,
     patientIdentityResolved: request?.patientIdentityResolved,
     clinicianIdentityResolved: request?.clinicianIdentityResolved,
-    ...(place && { ward: place.ward ?? 'Not in the hospital', bedNumber: place.bedNumber }),
+    ...(place && { ward: place.ward ?? 'No open visit', bedNumber: place.bedNumber }),
     requestNumber: request?.requestNumber,
     requestedById: request?.requestedById ?? instead?.userId,
     requestedByName: instead?.name ?? request?.requestingClinicianName,
