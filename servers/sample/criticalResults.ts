@@ -135,8 +135,10 @@ interface Critical {
 }
 
 /** Both kinds as they stand in the patient's record: whoever opens it after the alarm finds the value there. */
-export const recordedCriticals = (sample: Sample): object[] =>
-  [...(ofWards(sample) as Critical[]), ...sample.rows<Critical>('ehr/external-criticals')].map(
+export function recordedCriticals(sample: Sample): object[] {
+  const inLaboratory = new Set(sample.rows('lis/results').map(({ _id }) => _id));
+  const released = sample.rows<Critical>('ehr/critical-results').filter(({ _id }) => !inLaboratory.has(_id));
+  return [...released, ...sample.rows<Critical>('ehr/external-criticals')].map(
     ({ _id, testName, name, fields, value, unit, ...result }) => ({
       _id,
       id: _id,
@@ -153,3 +155,4 @@ export const recordedCriticals = (sample: Sample): object[] =>
       createdAt: result.resultedAt,
     }),
   );
+}

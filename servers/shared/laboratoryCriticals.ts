@@ -34,14 +34,16 @@ const marksOf = (source: CriticalSource) =>
     ? (['criticalAcknowledgedAt', 'criticalAcknowledgedBy'] as const)
     : (['acknowledgedAt', 'acknowledgedBy'] as const);
 
-const isOpen = (source: CriticalSource, row: Row): boolean => {
-  const [at] = marksOf(source);
-  if (row[at]) return false;
-  return (
-    source !== 'imaging' ||
-    (row.resultStatus === 'critical' && ['reported', 'dispatched'].includes(String(row.status)))
-  );
-};
+const isAlarm = (source: CriticalSource, row: Row): boolean =>
+  source !== 'imaging' ||
+  (row.resultStatus === 'critical' && ['reported', 'dispatched'].includes(String(row.status)));
+
+const isOpen = (source: CriticalSource, row: Row): boolean =>
+  isAlarm(source, row) && !row[marksOf(source)[0]];
+
+/** When those who care for the patient could read it. */
+const foundAt = (source: CriticalSource, row: Row): unknown =>
+  source === 'imaging' ? row.reportedAt : row.resultedAt;
 
 const what = (row: Fields) => row.testName ?? row.name ?? row.studyDescription ?? row.bodyPart;
 /** Nothing left of something is a number, too: "0 x10^9/L". */
@@ -138,7 +140,7 @@ export function openCriticals(
         return {
           ...row,
           text: valuesIn(row).map(valueText).join(', '),
-          ...(source === 'imaging' && { resultedAt: row.reportedAt }),
+          ...(source === 'imaging' && { resultedAt: foundAt(source, row) }),
           ...(source === 'laboratory' && isPreliminary(call, row._id) && { status: 'preliminary' }),
           source,
           ward,
@@ -236,9 +238,11 @@ export function newestValues(call: Call, patientId: string, since: string) {
 
 /** A dangerous value that somebody knows of, and that may hold as before. */
 export interface NotedCritical {
+  source: CriticalSource;
   testName: string;
   /** With its unit. */
   value: string;
+  foundAt: string;
   notedAt: string;
   notedBy: string;
   /** What they do about it, in their own words. */
@@ -251,11 +255,12 @@ const agoIso = (time: number) => new Date(Date.now() - time).toISOString();
 /** They tell of one event, or of months, and nobody waits for another one. */
 const MEASURED_ONCE = /troponin|d-?dimer|\bhba?1c|\bpsa\b|viral load|cd4/i;
 /** "Growth of Klebsiella" is never measured again either: somebody treats it, and it is news for the next shifts alone. */
-const isOfNow = ({ testName, value, notedAt }: NotedCritical) =>
-  (/^[<>≤≥]?\s*\d/.test(value) && !MEASURED_ONCE.test(testName)) || notedAt > agoIso(DAY);
+const isOfNow = ({ source, testName, value, notedAt }: NotedCritical) =>
+  (source !== 'imaging' && /^[<>≤≥]?\s*\d/.test(value) && !MEASURED_ONCE.test(testName)) ||
+  notedAt > agoIso(DAY);
 
-const notedBy = (call: Call, { acknowledgedByName, acknowledgedBy }: Fields): string => {
-  const account = accountsOf(call.world).get(acknowledgedBy);
+const notedBy = (call: Call, { acknowledgedByName }: Fields, userId: unknown): string => {
+  const account = accountsOf(call.world).get(userId);
   return String(acknowledgedByName ?? (account ? accountName(account) : ''));
 };
 
@@ -265,16 +270,26 @@ const noteIn = ({ note }: Fields): string =>
     .trim();
 
 /** When the blood was taken that a dangerous value speaks of: its own report leaves the laboratory later. */
-const takenOf = (call: Call, row: Row) => String(takenFor(call, row._id) ?? row.resultedAt);
+const takenOf = (call: Call, source: CriticalSource, row: Row) =>
+  String(takenFor(call, row._id) ?? foundAt(source, row));
 
 /** Dangerous values that somebody has noted and nobody has measured again since, in the laboratory or at the bed. */
-export function notedCriticals(call: Call, patientId: string): NotedCritical[] {
-  const alarms = (['laboratory', 'outside'] as const).flatMap(source =>
+export function notedCriticals(
+  call: Call,
+  patientId: string,
+  sources: readonly CriticalSource[] = ['laboratory', 'imaging', 'outside'],
+): NotedCritical[] {
+  const alarms = sources.flatMap(source =>
     call
       .table(TABLES[source])
       .by('patientId', patientId)
       .filter(isForHere(call, patientId))
-      .map(row => ({ row, isNoted: !isOpen(source, row) && String(row.resultedAt) >= agoIso(LONGEST) })),
+      .filter(row => isAlarm(source, row))
+      .map(row => ({
+        row,
+        source,
+        isNoted: !isOpen(source, row) && String(foundAt(source, row)) >= agoIso(LONGEST),
+      })),
   );
   // Lists ask for each patient, and few have any.
   if (!alarms.some(({ isNoted }) => isNoted)) return [];
@@ -282,10 +297,10 @@ export function notedCriticals(call: Call, patientId: string): NotedCritical[] {
   const hasSugar = alarms.some(({ row }) => valuesIn(row).some(value => isBloodSugar(String(what(value)))));
   const measured: Omit<SentValue, 'value'>[] = [
     ...sentValues(call, patientId),
-    ...alarms.flatMap(({ row }) =>
+    ...alarms.flatMap(({ row, source }) =>
       valuesIn(row).map(value => ({
         name: String(what(value)),
-        at: takenOf(call, row),
+        at: takenOf(call, source, row),
         resultId: row._id,
       })),
     ),
@@ -295,22 +310,30 @@ export function notedCriticals(call: Call, patientId: string): NotedCritical[] {
   ];
   return alarms
     .filter(({ isNoted }) => isNoted)
-    .flatMap(({ row }) => {
+    .flatMap(({ row, source }) => {
       // Who may not read what it is has nothing to do any more.
       if (asReadBy(call, row) !== row) return [];
-      const taken = takenOf(call, row);
+      const taken = takenOf(call, source, row);
+      const [at, by] = marksOf(source);
       return valuesIn(withDoubts(call, row))
         .map(value => ({
+          source,
           testName: String(what(value)),
           value: foundText(value),
-          notedAt: String(row.acknowledgedAt),
-          notedBy: notedBy(call, row),
+          foundAt: String(foundAt(source, row)),
+          notedAt: String(row[at]),
+          notedBy: notedBy(call, row, row[by]),
           note: noteIn(row),
         }))
         .filter(
           ({ testName }) =>
             !measured.some(
-              other => other.at > taken && isSameTest(other.name, testName) && isSound(call, other),
+              other =>
+                other.at > taken &&
+                // Its own report comes later than its alarm, and is no other measurement.
+                other.resultId !== row._id &&
+                isSameTest(other.name, testName) &&
+                isSound(call, other),
             ),
         )
         .filter(isOfNow);

@@ -722,6 +722,31 @@ test('what somebody has noted stays a danger until it was measured again, in the
   expect(await told()).toEqual([]);
 });
 
+test('a noted result stays a danger when its own report comes, and a picture for a day', async () => {
+  const found = { patientId: _id, facilityId, resultedAt: hour(5), acknowledgedAt: hour(4) };
+  const platelets = { patientId: _id, facilityId, testName: 'Platelets', unit: 'x10^9/L', value: 14 };
+  const picture = {
+    patientId: _id,
+    facilityId,
+    status: 'reported',
+    resultStatus: 'critical',
+    reportedAt: hour(30),
+    impression: 'Subdural haematoma',
+  };
+  await world.put('ehr', 'critical-results', [
+    { ...found, _id: 'p', testName: 'Platelets', value: '14 x10^9/L' },
+  ]);
+  await world.put('ehr', 'lab-results', [{ ...platelets, resultId: 'p', resultedAt: hour(3) }]);
+  await world.put('ehr', 'imaging-requests', [
+    { ...picture, _id: 'i1', studyDescription: 'CT head', criticalAcknowledgedAt: hour(4) },
+    { ...picture, _id: 'i2', studyDescription: 'Chest X-ray', criticalAcknowledgedAt: hour(25) },
+  ]);
+  expect(await told()).toEqual([
+    expect.stringMatching(/^Platelets 14 x10\^9\/L, noted /),
+    expect.stringMatching(/^CT head Subdural haematoma, noted /),
+  ]);
+});
+
 test.each([
   ['Isolation room', { bedType: 'isolation' }, ''],
   ['Contact and droplet precautions', {}, 'Influenza. Contact and droplet precautions, fall risk'],

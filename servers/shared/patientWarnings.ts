@@ -45,15 +45,16 @@ const seenAtTriage: Tell = (call, patientId) =>
   triageSignsOf(call, patientId).map(text => ({ kind: 'triage', text, isUrgent: true }));
 
 const criticalResults: Tell = (call, patientId) =>
-  openCriticals(call, undefined, patientId)
-    .flatMap(valuesIn)
-    .map(row => ({
+  openCriticals(call, undefined, patientId).flatMap(result =>
+    valuesIn(result).map(row => ({
       kind: 'result',
       text: alarmText(row),
       isUrgent: true,
+      at: asText(result.resultedAt),
       // The findings of a picture fill a page, and nothing is measured in them.
       ...(row.value !== undefined && { measured: measuredIn(row) }),
-    }));
+    })),
+  );
 
 /** Whoever has taken note has not treated it yet: it stays until somebody has measured again. */
 const notedResults: Tell = (call, patientId) =>
@@ -61,14 +62,15 @@ const notedResults: Tell = (call, patientId) =>
     kind: 'noted',
     text: notedText(call, each),
     isUrgent: true,
-    measured: { name: each.testName, value: each.value },
+    at: each.foundAt,
+    ...(each.source !== 'imaging' && { measured: { name: each.testName, value: each.value } }),
   }));
 
 const measuredAtBed: Tell = (call, patientId) => {
   const patient = call.table<Patient>('ehr:patients').get(patientId);
   if (!patient) return [];
   const told = (kind: string, found: readonly (BedsideAlarm | undefined)[]) =>
-    found.flatMap(each => (each ? { kind, text: each.text, isUrgent: true } : []));
+    found.flatMap(each => (each ? { kind, text: each.text, isUrgent: true, at: each.recordedAt } : []));
   return [
     ...told('consciousness', [comaDanger(call, patient)]),
     ...told('reading', criticalVitalsOf(call, patient)),

@@ -9,6 +9,8 @@ export interface PatientWarning {
   text: string;
   /** Somebody has to act on it. */
   isUrgent: boolean;
+  /** When it was found, where the server says so. */
+  at?: string;
   /** The value that it tells, as its record holds it. */
   measured?: Measured;
 }
@@ -29,12 +31,13 @@ export const warningsIn = (sent: unknown): PatientWarning[] =>
     const text = asText(each.text).trim();
     const measured = measuredIn(each.measured);
     const warning = { kind: asText(each.kind), text, isUrgent: each.isUrgent === true };
-    return text ? [{ ...warning, ...(measured && { measured }) }] : [];
+    const at = asText(each.at);
+    return text ? [{ ...warning, ...(at && { at }), ...(measured && { measured }) }] : [];
   });
 
 /** What was found and is dangerous now: an earlier "stable" did not know of it. That of a newborn is not its mother's. */
-export const dangersIn = (warnings: readonly PatientWarning[] = []): string[] =>
-  warnings.filter(({ isUrgent, kind }) => isUrgent && kind !== 'newborn').map(({ text }) => text);
+export const dangersIn = (warnings: readonly PatientWarning[] = []): PatientWarning[] =>
+  warnings.filter(({ isUrgent, kind }) => isUrgent && kind !== 'newborn');
 
 /** A server's text as its reader wants values written: servers send them as records hold them, in mg/dL and °C. */
 export const warningInWords = (text: string): string =>

@@ -55,3 +55,14 @@ test('whoever can’t wait by triage is among the critical: behind who has minut
     data: { highRisk: 4, lowRisk: 1 },
   });
 });
+
+test('whoever has a critical result is at high risk, also once somebody has noted it', async () => {
+  const { world } = await startWork('doctor');
+  const doctorId = (await world.signIn('doctor')).user.id;
+  const risks = async () => (await apiClient.get('/clinical-decision-support/risk-summary')) as object;
+  const before = await risks();
+  const found = (await world.records('ehr', 'critical-results')).filter(each => each.doctorId === doctorId);
+  expect(found).not.toEqual([]);
+  for (const { _id } of found) await apiClient.patch(`/dashboard/alerts/${_id}/acknowledge`, {});
+  expect(await risks()).toEqual(before);
+});

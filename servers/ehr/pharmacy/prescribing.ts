@@ -469,7 +469,7 @@ function dangerousResultsOf(call: Call, patientId: string): DangerousResult[] {
   const open = openCriticals(call, ['laboratory', 'outside'], patientId).flatMap(valuesIn);
   return [
     ...open.map(measuredIn),
-    ...notedCriticals(call, patientId).map(({ testName, value }) => ({
+    ...notedCriticals(call, patientId, ['laboratory', 'outside']).map(({ testName, value }) => ({
       name: testName,
       value,
       isNoted: true,

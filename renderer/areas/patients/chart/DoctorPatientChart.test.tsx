@@ -236,6 +236,12 @@ test('a calm word reassures nobody with a colour, and names the critical result 
   await expect.element(picker).toHaveAttribute('title', 'Dangerous now: Potassium 7.4 mmol/L');
   expect(await seriousFindings()).toEqual([]);
   expect(getComputedStyle(picker.element()).backgroundColor).toBe('rgb(255, 255, 255)');
+  // Said once more by somebody who could know of it.
+  await picker.click();
+  await page.getByRole('menuitem', { name: 'Stable' }).click();
+  await expect
+    .element(button(/^Judged: Stable/))
+    .toHaveAttribute('title', 'Dangerous now: Potassium 7.4 mmol/L');
 });
 
 test('a typed note survives other sections, the way back and a failed save, and is saved once', async () => {

@@ -96,11 +96,16 @@ function Chart(props: DoctorPatientChartProps) {
   if (!isLocating && !isLocated) setLocated(true);
   // What was found before stays to be written down: notes, forms, summaries.
   const isDead = isPatientDeceased(chart.patient);
-  const findings = new Set([
-    ...(chart.criticals.data?.open ?? []).map(criticalInShort),
-    ...chart.chips.filter(({ kind }) => kind === 'vital').map(({ label }) => label.replace(/^Critical /, '')),
+  const findings = [
+    ...(chart.criticals.data?.open ?? []).map(each => ({
+      text: criticalInShort(each),
+      at: each.resultedAt,
+    })),
+    ...chart.chips
+      .filter(({ kind }) => kind === 'vital')
+      .map(({ label, at }) => ({ text: label.replace(/^Critical /, ''), at })),
     ...dangersIn(chart.patient.warnings),
-  ]);
+  ];
   const onAddVitals = canMeasure && !isDead ? setMeasured : undefined;
   const [[overview, ...record] = [], ...others] = chartSections({
     chart,
@@ -134,7 +139,7 @@ function Chart(props: DoctorPatientChartProps) {
             patientId={patientId}
             condition={chart.patient.condition}
             at={chart.patient.conditionAt}
-            findings={[...findings]}
+            findings={findings}
             readOnly={readOnly}
             onEscalate={props.onEscalate}
           />

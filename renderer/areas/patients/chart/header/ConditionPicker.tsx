@@ -11,8 +11,7 @@ import { Toast } from '#ui/feedback/Toast';
 import { patientService } from '../../services/patientService';
 import { patientCondition } from '../../shared/ConditionTag';
 import { keyOf } from '../../shared/cards/cardVocabulary';
-
-const ALARMING = ['warning', 'critical'];
+import { ALARMING, conditionName, type Finding } from './conditionName';
 
 export interface ConditionChange {
   patientId: string;
@@ -25,8 +24,8 @@ interface ConditionPickerProps {
   condition: unknown;
   /** When somebody said so. */
   at?: string;
-  /** What was found and nobody has answered: "Potassium 7.4 mmol/L". */
-  findings?: readonly string[];
+  /** What was found and is dangerous. */
+  findings?: readonly Finding[];
   readOnly?: boolean;
   /** Called after a change to a word that others must hear of. */
   onEscalate?: (change: ConditionChange) => void;
@@ -42,6 +41,7 @@ export function ConditionPicker(props: ConditionPickerProps) {
   const isNewest = chosen && !(props.at && props.at > chosen.at);
   const { word: current, at } = isNewest ? chosen : { word: keyOf(props.condition), at: props.at };
   const { findings = [] } = props;
+  const dangers = [...new Set(findings.map(({ text }) => text))].join(', ');
   const label = patientCondition.has(current) ? patientCondition.label(current) : inCapitals(current);
   const change = useAction(async (value: string) => {
     const before = chosen;
@@ -56,16 +56,16 @@ export function ConditionPicker(props: ConditionPickerProps) {
     }
     if (isOther && ALARMING.includes(value)) props.onEscalate?.({ patientId, value });
   });
-  // A calm word has no colour, and is one of before: it must not reassure anybody while findings wait for an answer.
+  // A calm word has no colour: it must not reassure anybody beside what is dangerous.
   const isWorse = ALARMING.includes(current);
-  const name = findings.length > 0 && !isWorse ? 'Earlier condition' : 'Condition';
+  const name = conditionName(current, at, findings);
   return (
     <Menu position="bottom-end">
       <Menu.Target>
         <Button
           variant={isWorse ? 'light' : 'default'}
           color={isWorse ? patientCondition.color(current) : undefined}
-          title={findings.length > 0 ? `Dangerous now: ${warningInWords(findings.join(', '))}` : undefined}
+          title={dangers ? `Dangerous now: ${warningInWords(dangers)}` : undefined}
           rightSection={!readOnly && <IconChevronDown size={14} />}
           loading={change.busy}
           disabled={readOnly || !patientId}
