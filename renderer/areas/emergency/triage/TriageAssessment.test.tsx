@@ -1,6 +1,7 @@
-import { expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { raise } from '#core/events/windowEvents';
 import { formatDateTime } from '#core/kit/dates';
 import { processSyncQueue } from '#core/offline/syncEngine';
 import { startWork } from '#ui/testing/startWork';
@@ -10,6 +11,8 @@ import { triageSteps } from '../services/triageFields';
 import { TriageAssessment } from './TriageAssessment';
 import { TriageVisitSummary } from './TriageHistory';
 import { measuredBefore } from './triageRules';
+
+afterEach(() => void vi.useRealTimers());
 
 test('somebody with critical values is not sorted among those who can wait without a question', async () => {
   await page.viewport(1300, 700);
@@ -76,4 +79,41 @@ test('what only an earlier triage has found never stands under the time of the l
   await expect.element(last!).not.toHaveTextContent(/SpO2|AVPU/);
   await expect.element(earlier!).toHaveTextContent(formatDateTime(first));
   await expect.element(earlier!).toHaveTextContent('AVPU: Pain');
+});
+
+test('a triage that the end of a session cut off goes on for this patient alone, but not with old findings', async () => {
+  await startWork('headnurse');
+  const [visit, other] = await emergencyService.getAllV2({ status: 'arrived' });
+  const open = ({ _id, patientId, patientName } = visit!) =>
+    render(
+      <VeltoProvider>
+        <TriageAssessment
+          patient={{ _id: patientId, name: patientName }}
+          emergencyVisitId={_id}
+          onClose={() => {}}
+        />
+      </VeltoProvider>,
+    );
+  const happened = page.getByLabelText('What happened');
+  const oxygen = page.getByRole('textbox', { name: 'SpO₂' });
+  const first = await open();
+  await happened.fill('Fell from a palm');
+  await oxygen.fill('88');
+  raise('velto:session-expired', { message: 'Session expired' });
+  await first.unmount();
+
+  const next = await open(other);
+  await expect.element(happened).toHaveValue('');
+  await next.unmount();
+  const again = await open();
+  await expect.element(happened).toHaveValue('Fell from a palm');
+  await expect.element(oxygen).toHaveValue('88');
+  raise('velto:session-expired', { message: 'Session expired' });
+  await again.unmount();
+
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 60 * 60_000 });
+  await open();
+  await expect.element(happened).toHaveValue('Fell from a palm');
+  await expect.element(oxygen).toHaveValue('');
+  await expect.element(page.getByText(/^You had found until .*: SpO₂ 88.%\. Look again/)).toBeVisible();
 });

@@ -1,5 +1,5 @@
 import { Chip, Select, TextInput } from '@mantine/core';
-import { type FormEvent, useMemo, useState } from 'react';
+import { type FormEvent, useEffect, useMemo, useRef, useState } from 'react';
 import { PatientFormsBar } from '#areas/forms/shared/PatientFormsBar';
 import { patientService } from '#areas/patients/services/patientService';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
@@ -18,6 +18,7 @@ import { SegmentChoice } from '#ui/clinical/SegmentChoice';
 import { tellUnsentAlarm } from '#ui/clinical/tellUnsentAlarm';
 import { useLoaded } from '#ui/data/useLoaded';
 import { FormDialog } from '#ui/dialogs/FormDialog';
+import { keptTyping, useKeptTyping } from '#ui/dialogs/keptTyping';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { askPerson } from '#ui/dialogs/usePrompt';
 import { Toast } from '#ui/feedback/Toast';
@@ -39,7 +40,14 @@ import { TRIAGE_LEVELS } from '../services/triageLevels';
 import type { TriageAssessmentModalProps } from '../shared/emergencyTypes';
 import { TriageLevels } from '../shared/TriageLevels';
 import { LEVELS, levelOf } from '../vocabulary';
-import { EMPTY_TRIAGE, measuredBefore, rangeProblem, triageRecordOf } from './triageRules';
+import {
+  type BegunTriage,
+  EMPTY_TRIAGE,
+  goOnWith,
+  measuredBefore,
+  rangeProblem,
+  triageRecordOf,
+} from './triageRules';
 
 const categoriesFor = (present?: string) =>
   LEVELS.map(({ category, code, level }) => ({
@@ -79,7 +87,9 @@ export function TriageAssessment({
     choice: [emergencyVisitId],
     load: signal => emergencyService.getById(emergencyVisitId, signal),
   });
-  const [lookedAge, setLookedAge] = useState<string | null>(null);
+  const begunAs = `triage ${emergencyVisitId}`;
+  const [begun] = useState(() => keptTyping<BegunTriage>(begunAs) as BegunTriage | undefined);
+  const [lookedAge, setLookedAge] = useState(begun?.lookedAge ?? null);
   const person = { ...patient, ...record.data, _id: patientId };
   const { allergies } = usePatientAllergies(person);
   const knownAge = ageDaysOf(person);
@@ -117,6 +127,11 @@ export function TriageAssessment({
     onDone: mapPatient => (mapPatient ? setMapOf(mapPatient) : finish()),
   });
   const { values, change, field } = draft;
+  const typed: BegunTriage = { form: values, lookedAge, typedAt: serverNow().toISOString() };
+  useKeptTyping(begunAs, draft.unsaved ? typed : undefined, draft);
+  const [goesOn] = useState(() => begun && goOnWith(begun, fields, serverNow().getTime()));
+  const restore = useRef(() => goesOn && change(goesOn.form));
+  useEffect(() => void restore.current(), []);
   const submit = async (event?: FormEvent<HTMLFormElement>) => {
     event?.preventDefault();
     const { triageAssessment = {} } = triageRecordOf(values, fields, '');
@@ -195,6 +210,12 @@ export function TriageAssessment({
         {visit.error !== null && !visit.data && !isLocalId(emergencyVisitId) && (
           <p role="alert">
             Whether somebody has triaged the patient before, and what they found, could not be loaded.
+          </p>
+        )}
+        {begun && goesOn && goesOn.found.length > 0 && (
+          <p role="status">
+            You had found until {formatDateTime(begun.typedAt)}: {goesOn.found.join(' · ')}. Look again: it is
+            too old to be saved as of now.
           </p>
         )}
         {steps.map(step => (

@@ -46,6 +46,33 @@ export const EMPTY_TRIAGE: TriageForm = {
   bodyMap: null,
 };
 
+/** A triage that the end of a session cut off. */
+export interface BegunTriage {
+  form: TriageForm;
+  /** How old the patient looks, in days. */
+  lookedAge: string | null;
+  /** When something was last entered. */
+  typedAt: string;
+}
+
+const STILL_SO_MS = 15 * 60_000;
+
+/**
+ * What of it holds when somebody goes on. After a quarter of an hour a patient may be much worse: what happened stays, and whatever was
+ * measured, seen or chosen then is only told, or it would be saved as of now.
+ */
+export function goOnWith(
+  { form, typedAt }: Pick<BegunTriage, 'form' | 'typedAt'>,
+  fields: readonly MeasureField[],
+  now: number,
+): { form: Partial<TriageForm>; found: string[] } {
+  if (now - Date.parse(typedAt) < STILL_SO_MS) return { form, found: [] };
+  const { texts, complaint, notes, bodyMap, avpu, airwayBreathing, circulatory, disability } = form;
+  const measured = fields.flatMap(field => (texts[field.key] ? measureText(field, texts[field.key]!) : []));
+  const seen = [...(avpu ? [`AVPU ${avpu}`] : []), ...airwayBreathing, ...circulatory, ...disability];
+  return { form: { complaint, notes, bodyMap }, found: [...measured, ...seen] };
+}
+
 /** The first value that nobody alive can have, or that is none. */
 export function rangeProblem(fields: readonly MeasureField[], texts: MeasureTexts): string | undefined {
   for (const field of fields) {
