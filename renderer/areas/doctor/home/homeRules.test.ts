@@ -90,8 +90,14 @@ test('states are read out in words, unknown ones as they came', () => {
 
 test('who is ill is counted from the worklist where nobody judged it, and nobody gives a grey ring', () => {
   const found = row({ condition: 'stable', criticalFindings: ['Haemoglobin 5.9 g/dL'] } as never);
-  const mix = riskMix(undefined, [row({ condition: 'critical' }), row({ condition: 'stable' }), found]);
-  expect(mix).toMatchObject({ total: 3, high: 2, moderate: 0, low: 1 });
+  const sorted = row({ type: 'ED', status: 'active', priority: 'level_2', condition: 'stable' });
+  const mix = riskMix(undefined, [
+    row({ condition: 'critical' }),
+    row({ condition: 'stable' }),
+    found,
+    sorted,
+  ]);
+  expect(mix).toMatchObject({ total: 4, high: 3, moderate: 0, low: 1 });
   expect(riskRing({ ...mix, total: 0 })).not.toContain('conic');
 });
 

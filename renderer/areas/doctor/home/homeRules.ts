@@ -1,5 +1,6 @@
 import { ED_STATUS_CHIPS } from '#areas/emergency/vocabulary';
 import { appointmentOf, CLOSED_APPOINTMENT_STATUSES } from '#areas/frontdesk/services/appointment';
+import { isInDanger } from '#areas/patients/shared/ConditionTag';
 import { mayTake, type Referral } from '#areas/referrals/services/referralsService';
 import type { AnalyticsChartSeries } from '#areas/reports/services/analyticsCharts';
 import { readableUnits } from '#core/display/measures';
@@ -133,9 +134,8 @@ export function riskMix(summary: RiskSummary | undefined, rows: readonly DoctorP
     const notAssessed = total - high - moderate - low;
     return { total, high, moderate, low, notAssessed, insights: insights.filter(Boolean) };
   }
-  // What was found since counts before the word that somebody chose earlier.
-  const classOf = ({ criticalFindings = [], condition }: DoctorPatient) =>
-    criticalFindings.length > 0 ? 'critical' : conditionClass(condition);
+  // What was found since, and an urgent triage, count before the word that somebody chose earlier.
+  const classOf = (row: DoctorPatient) => (isInDanger(row) ? 'critical' : conditionClass(row.condition));
   const count = (wanted: ConditionClass) => rows.filter(row => classOf(row) === wanted).length;
   return {
     total: rows.length,

@@ -77,15 +77,15 @@ function detailOf(bed: Bed): string {
   return minutes === undefined ? '' : `Departed ${narrowLength(minutes)} ago`;
 }
 
-/** What nobody has answered yet of whoever lies there: the first, and how many more. */
-export function CriticalFinding({ bed }: { bed: Bed }) {
+/** What nobody has answered yet of whoever lies there: the first ones, and how many more. */
+export function CriticalFinding({ bed, named = 2 }: { bed: Bed; named?: number }) {
   // The tile around it is drawn anew only with its bed.
   useDisplayPreferences();
   const findings = dangersIn(bed);
   if (findings.length === 0) return null;
   return (
     <b className="bw-finding" title={warningInWords(findings.join(', '))}>
-      {unparted(findingsInShort(findings))}
+      {unparted(findingsInShort(findings, named))}
     </b>
   );
 }
@@ -95,7 +95,7 @@ function StateOf({ bed, tone }: { bed: Bed; tone: string }) {
   if (dangersIn(bed).length > 0)
     return (
       <>
-        <CriticalFinding bed={bed} />
+        <CriticalFinding bed={bed} named={1} />
         {/* Whoever comes because of it has to go there. */}
         {awayLabel(bed)}
       </>

@@ -128,6 +128,23 @@ test('a terminal clean is not got round by way of another state', async () => {
   await expect.poll(() => stateOf('MW-12')).toBe('available');
 });
 
+test('the list of beds names both critical results of one patient', async () => {
+  const { patientId, facilityId } = (await world.records('ehr', 'beds')).find(
+    each => each.bedNumber === 'MW-03',
+  )!;
+  const resultedAt = new Date().toISOString();
+  await world.put('ehr', 'critical-results', [
+    { patientId, facilityId, resultedAt, testName: 'Potassium', value: '7.4 mmol/L' },
+    { patientId, facilityId, resultedAt, testName: 'Sodium', value: '112 mmol/L' },
+  ]);
+  await open();
+  const list = page.getByRole('radio', { name: 'List', exact: true });
+  await expect.element(list).toBeInTheDocument();
+  (list.element() as HTMLElement).click();
+  const row = page.getByRole('row').filter({ hasText: 'MW-03' });
+  await expect.element(row).toHaveTextContent(/Potassium 7\.4.*Sodium 112|Sodium 112.*Potassium 7\.4/);
+});
+
 test('a refused discharge leaves the patient in the bed, and trying again ends the stay', async () => {
   await open();
   const bed = (await world.records('ehr', 'beds')).find(each => each.bedNumber === 'MW-01')!;

@@ -118,7 +118,7 @@ test.each<[WorklistSort, string]>([
   expect(namesOf(visibleWorklist(ward, { only: null, tab: 'All', search: '', sort }))).toBe(names);
 });
 
-test('an unanswered finding weighs as critical, whichever list tells it and whatever word was chosen', () => {
+test('an unanswered finding or a triage that can’t wait weighs more than whatever word was chosen', () => {
   const found = { criticalFindings: ['Potassium 7.4 mmol/L'] };
   const bed = { bedNumber: 'MW-02', patientId: 'b', patientName: 'Ben', ...found } as unknown as ShiftBed;
   const rows = join(
@@ -127,10 +127,15 @@ test('an unanswered finding weighs as critical, whichever list tells it and what
       { _id: 'b', name: 'Ben', acuityLabel: 'Stable' },
       { _id: 'c', name: 'Cara', isDeceased: true, ...found },
       { _id: 'd', name: 'Dan', condition: 'stable' },
+      { _id: 'e', name: 'Eve', type: 'ED', priority: 'level_1' },
+      { _id: 'f', name: 'Fay', type: 'ED', priority: 'level_2', condition: 'stable' },
     ],
     { beds: [bed] },
   );
-  expect(rows.map(({ acuity }) => acuity)).toEqual(['Critical', 'Critical', undefined, undefined]);
+  expect(rows.map(({ acuity }) => acuity)).toEqual([
+    ...['Critical', 'Critical', undefined, undefined],
+    ...['Critical', 'Urgent'],
+  ]);
   expect(rows[1]).toMatchObject(found);
 });
 

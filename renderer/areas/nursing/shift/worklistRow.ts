@@ -1,3 +1,4 @@
+import { levelOf } from '#areas/emergency/vocabulary';
 import { gravityOf } from '#core/clinical/conditionWords';
 import { asText, type Fields, idOf } from '#core/kit/answers';
 import { capital } from '#core/kit/words';
@@ -34,12 +35,15 @@ const isAcuity = (word: string): word is AcuityLabel => Object.hasOwn(ACUITY_WEI
 
 function acuityOf(row: ListedPatient): AcuityLabel | undefined {
   const { acuityWords, condition, status, criticalFindings, isDeceased } = row;
+  const level = row.type === 'ED' ? levelOf(row.triage) : undefined;
   // What nobody has answered goes before any word that was chosen earlier.
-  if (criticalFindings.length > 0 && !isDeceased) return 'Critical';
+  if ((criticalFindings.length > 0 || level === 1) && !isDeceased) return 'Critical';
   const given = acuityWords.map(word => capital(word.toLowerCase())).find(isAcuity);
   if (given) return given;
   const gravity = gravityOf(condition || status);
-  return gravity && (gravity === 'critical' ? 'Critical' : 'High');
+  if (gravity === 'critical') return 'Critical';
+  if (level === 2 && !isDeceased) return 'Urgent';
+  return gravity && 'High';
 }
 
 /** With what was found of them elsewhere: an older list may know only the first of several. */
