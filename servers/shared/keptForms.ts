@@ -2,6 +2,7 @@ import type { Call } from '../kit/routes';
 import type { Row } from '../kit/table';
 import type { Encounter } from '../sample/encounters';
 import type { OwnForm } from '../sample/formsOwn';
+import type { Department } from '../sample/places';
 import type { Entry } from './requiredForms';
 
 /** Somebody may read for a while what a department keeps to itself. */
@@ -23,6 +24,12 @@ export function keeperOf(call: Call, { formCode, placementId, departmentId, enco
     places.find(each => placementId && each.placementId === placementId);
   return place?.departmentIds?.[0] ?? form.restrictedToDepartment;
 }
+
+/** Filled in a clinic that keeps its patients to itself: devices keep no copy of what is marked so. */
+export const markedEntry = <Shown extends object>(call: Call, { departmentId }: Entry, shown: Shown) =>
+  call.table<Department>('ehr:departments').get(departmentId)?.confidential
+    ? { ...shown, confidential: true }
+    : shown;
 
 export function mayRead(call: Call, entry: Entry): boolean {
   const keeper = keeperOf(call, entry);

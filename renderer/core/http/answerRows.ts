@@ -49,3 +49,17 @@ export function withRecord(answer: unknown, change: (record: Fields) => Fields):
   if (!isRecord(answer.data) || idOf(answer)) return change(answer);
   return { ...answer, data: change(answer.data) };
 }
+
+/**
+ * What a clinic that keeps its patients to itself has written or was asked: the server marks it, screens show it, and this device keeps
+ * no copy. A department that is confidential is no secret itself.
+ */
+const isConfidential = (record: unknown): boolean =>
+  isRecord(record) && record.confidential === true && Boolean(record.patientId);
+
+/** Whether an answer is such a record. */
+export const holdsConfidential = (answer: unknown): boolean =>
+  isConfidential(answer) || (isRecord(answer) && isConfidential(answer.data));
+
+export const withoutConfidential = <Row>(rows: readonly Row[]): readonly Row[] =>
+  rows.some(isConfidential) ? rows.filter(row => !isConfidential(row)) : rows;

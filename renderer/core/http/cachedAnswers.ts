@@ -6,16 +6,32 @@ import { scopedKey } from '#core/cache/scopedStorage';
 import { type Fields, idOf, isRecord } from '#core/kit/answers';
 import { plainText } from '#core/kit/words';
 import { isLocalId, segmentsOf } from '#core/offline/localIds';
-import { withRows } from './answerRows';
+import { holdsConfidential, withoutConfidential, withRows } from './answerRows';
 import { type DeviceChanges, noChanges } from './deviceChanges';
 import { Overlay, withDeviceChanges } from './Overlay';
 import type { Read } from './readAddress';
 import { recordInPath } from './readPaths';
 
+/** What of an answer may stay on this device; nothing where all of it is confidential. */
+function openPart(answer: unknown, { isMixed, rowNames }: Read): unknown {
+  if (!isMixed) return answer;
+  if (holdsConfidential(answer)) return undefined;
+  let [all, open] = [0, 0];
+  const part = withRows(answer, rowNames, rows => {
+    const left = withoutConfidential(rows);
+    [all, open] = [rows.length, left.length];
+    return left;
+  });
+  if (open === all) return answer;
+  return open > 0 ? { ...(isRecord(part) ? part : { data: part }), _isPart: true } : undefined;
+}
+
 /** Keeps a server's answer for later; gives it without what was removed here. */
 export function keepAnswer(answer: unknown, read: Read, device: DeviceChanges, askedAt: number): unknown {
   const { path, collection, merges, isPart: isSearch, rowNames } = read;
-  if (!path.includes('/next-number')) localCache.cacheResponseLater(read.cacheKey, answer, askedAt);
+  const part = openPart(answer, read);
+  if (part === undefined) localCache.removeCachedResponse(read.cacheKey);
+  else if (!path.includes('/next-number')) localCache.cacheResponseLater(read.cacheKey, part, askedAt);
   if (!merges || !collection) return answer;
   // What was saved while the answer was on its way stays in the collection.
   const saved = new Overlay(read, noChanges, askedAt);
@@ -23,8 +39,13 @@ export function keepAnswer(answer: unknown, read: Read, device: DeviceChanges, a
     const current = saved.isEmpty ? rows : saved.list(rows);
     const options = { isSearch, askedAt, changed: new Set(device.byRecord.keys()) };
     if (!current.every(isRecord)) return rows;
-    const { listed } = keepList(collection, current, options);
-    return read.marksRemoved ? rows : listed;
+    const open = read.isMixed ? withoutConfidential(current) : current;
+    const { listed } = keepList(collection, open, options);
+    if (read.marksRemoved) return rows;
+    if (open === current) return listed;
+    const byId = new Map(listed.map(row => [idOf(row), row]));
+    const closed = new Set(current.filter(row => !open.includes(row)));
+    return current.flatMap(row => (closed.has(row) ? row : (byId.get(idOf(row)) ?? [])));
   };
   return withRows(answer, rowNames, keep) ?? answer;
 }

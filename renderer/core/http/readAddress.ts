@@ -28,6 +28,8 @@ export interface ReadOptions {
   marksRemoved?: boolean;
   /** Too small a part to serve other lists: it is not kept in place of all records. */
   isPart?: boolean;
+  /** Nothing of it stays on this device; "marked": of the records that the server marks so, as some in a list may be. */
+  confidential?: boolean | 'marked';
 }
 
 /** One read, with what its address says about the records it asks for. */
@@ -50,6 +52,8 @@ export interface Read {
   fits: ReadOptions['fits'];
   marksRemoved: boolean;
   isPart: boolean;
+  /** Some of its records may be confidential. */
+  isMixed: boolean;
   /** Names under which the answer may hold its list. */
   rowNames: readonly string[];
   rules: CopyRules;
@@ -82,6 +86,7 @@ export function readOf(path: string, query: Query | undefined, options: ReadOpti
     fits: options.fits,
     marksRemoved: options.marksRemoved ?? false,
     isPart: options.isPart ?? Boolean(filters.search),
+    isMixed: options.confidential === 'marked',
     rowNames: namesOfRows(collection, rules.collectionOf(path), lastWord),
     rules,
   };

@@ -3,6 +3,7 @@ import { noteSaved } from '#core/cache/savedHere';
 import { inFacility } from '#core/cache/scopedStorage';
 import { type Fields, idOf, isRecord } from '#core/kit/answers';
 import { answeredId, segmentsOf } from '#core/offline/localIds';
+import { holdsConfidential } from './answerRows';
 import { isWrite } from './exchange';
 import type { Request } from './pipeline';
 import { othersInPath } from './readPaths';
@@ -42,12 +43,14 @@ function noteDelivered(
   path: string,
   answer: unknown,
 ) {
-  const { _isLocal, _offlineQueued, _syncFailed, _syncError, ...entered } = change.fields;
+  const { _isLocal, _offlineQueued, _syncFailed, _syncError, ...sent } = change.fields;
+  const isOpen = !holdsConfidential(answer);
+  const entered = isOpen ? sent : {};
   const names = Object.keys(entered);
   const id = kind === 'new' ? answeredId(answer) : change.id;
   // Some servers answer a new part with the whole that it belongs to.
   if (!id || (kind === 'new' && segmentsOf(path).includes(id))) return;
-  const fields = { ...entered, ...recordIn(answer, id), ...(kind === 'new' && { _id: id, id }) };
+  const fields = { ...entered, ...(isOpen && recordIn(answer, id)), ...(kind === 'new' && { _id: id, id }) };
   inFacility(facility, () =>
     noteSaved({
       collection,

@@ -24,6 +24,7 @@ import type { SyncOperation, SyncSource } from '#core/offline/store';
 import { offlineSyncService, processSyncQueue, sendSoon } from '#core/offline/syncEngine';
 import { hasReason, timeFor } from '#core/offline/syncRules';
 import { ApiError, isOfflineError, isRefusal, isSignedOut, statusOf, unheardNote } from './ApiError';
+import { holdsConfidential } from './answerRows';
 import { checkDecision, type DecidedOn, forgetSent, mayHaveArrived, newestDecision } from './decisions';
 import { earlierAttempt, forgetAttempt, forgetOvertaken, rememberAttempt } from './earlierAttempts';
 import { type Origin, originOf } from './origin';
@@ -359,7 +360,7 @@ export function createWriter(source: SyncSource, request: Request, isSignedIn: (
       write<T>(given.lists ? await withOthers(entered, origin.user) : entered, origin, savedAt),
     );
     const outcome = await whileWindowIsHeld(running);
-    const leavesNothing = given.confidential || given.leavesNoCopy;
+    const leavesNothing = given.confidential || given.leavesNoCopy || holdsConfidential(outcome.answer);
     return { ...outcome, inCopies: leavesNothing ? () => undefined : origin.inCopies };
   };
 }

@@ -242,7 +242,7 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
   ehr.post('/consultation-requests', call => {
     const made = requests(call).add(create(call));
     tellDepartment(call, made);
-    return made;
+    return shown(made, call);
   });
   ehr.resource('/consultation-requests', {
     only: ['read'],
@@ -252,9 +252,9 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
       return shown(row, call);
     },
   });
-  ehr.patch('/consultation-requests/:id/respond', respond);
+  ehr.patch('/consultation-requests/:id/respond', call => shown(respond(call), call));
   for (const [name, { from, to }] of Object.entries(STEPS))
-    ehr.patch(`/consultation-requests/:id/${name}`, call => take(call, from, to));
+    ehr.patch(`/consultation-requests/:id/${name}`, call => shown(take(call, from, to), call));
 
   ehr.get('/consultation-requests/:id/forms', call =>
     call.table('consultation-forms').by('consultationId', call.params.id),

@@ -30,7 +30,7 @@ import {
   signatureOf,
   timeThere,
 } from '#servers/shared/forms';
-import { type Grant, keeperOf, mayRead } from '#servers/shared/keptForms';
+import { type Grant, keeperOf, markedEntry, mayRead } from '#servers/shared/keptForms';
 import { notify } from '#servers/shared/notifications';
 import { isSuperAdmin } from '#servers/shared/ownForms';
 import { patientHere } from '#servers/shared/patientHere';
@@ -189,12 +189,11 @@ function needOwnEntry(call: Call<'id'>): Entry {
 }
 
 /** The entry with its form, as this person may read them. */
-const asReadable = (call: Call, entry: Entry) =>
-  readableEntry(
-    call,
-    versionOf(call.table<OwnForm>('custom-forms').first('formCode', entry.formCode)!, entry.version),
-    entry,
-  );
+const asReadable = (call: Call, entry: Entry) => {
+  const form = call.table<OwnForm>('custom-forms').first('formCode', entry.formCode)!;
+  const readable = readableEntry(call, versionOf(form, entry.version), entry);
+  return { ...readable, entry: markedEntry(call, entry, readable.entry) };
+};
 
 function opened(call: Call, entry: Entry) {
   const { context } = formFacts(call, entry.patientId, entry.encounterId);
@@ -275,7 +274,7 @@ function record(call: Call<'code'>) {
   // Whoever filled it without a connection reads it there.
   const request = requestOf(call, form, entry);
   const data = request ? entries(call).update(entry._id, { request }) : entry;
-  return answer({ success: true, data }, 201);
+  return answer({ success: true, data: markedEntry(call, entry, data) }, 201);
 }
 
 const questionOf = ({ requestTo }: OwnForm, { data, formName }: Entry): string =>
@@ -442,7 +441,7 @@ export default routes('everybody', ehr => {
             call.query.includeHistory === 'true' || (entry.current && entry.status !== 'entered_in_error'),
         )
         .sort((a, b) => b.submittedAt.localeCompare(a.submittedAt))
-        .map(entry => shownEntry(call, entry));
+        .map(entry => markedEntry(call, entry, shownEntry(call, entry)));
     },
     ofPatients,
   );

@@ -2,6 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { defineForm } from '#areas/forms/services/formDefinition';
+import { localCache } from '#core/cache/localCache';
 import type { StoredSessionUser } from '#core/session/sessionStore';
 import type { TestWorld } from '#servers/kit/testWorld';
 import { fateOfTyping } from '#ui/dialogs/keptTyping';
@@ -105,28 +106,37 @@ test('who is treated in a confidential clinic stands nowhere on the device', asy
 test.each([
   ['Sexual Health Clinic', 'lost'],
   ['Internal Medicine', 'kept'],
-])('what is typed into a form of the %s is %s with the session, as the sign-in says', async (name, fate) => {
-  const { _id: departmentId, facilityId } = await departmentNamed(name);
-  const fields = [{ code: 'who', label: 'Who else', type: 'text' }];
-  const sections = [{ key: 'who', title: 'Who', fields }];
-  const place = { touchpoint: 'department.workspace', placementId: 'here', requirement: 'required' };
-  const form = { formCode: 'CF_PARTNERS', status: 'active', currentVersion: 1, facilityId };
-  const versions = [defineForm({ formCode: 'CF_PARTNERS', formName: 'Partners', sections })];
-  await world.put('ehr', 'custom-forms', [
-    { ...form, _id: 'partners', name: 'Partners', versions, placements: [place] },
-  ]);
-  const enrolled = (await world.records('ehr', 'department-enrolments')).find(
-    each => each.departmentId === departmentId,
-  );
-  await show(
-    <EnrolmentPanel departmentId={departmentId} enrolmentId={enrolled!._id} onClose={() => {}}>
-      {() => null}
-    </EnrolmentPanel>,
-  );
-  await button(/^Partners/).click();
-  await page.getByLabelText('Who else').fill('Her neighbour');
-  await expect.poll(fateOfTyping).toBe(fate);
-});
+])(
+  'what is typed into a form of the %s is %s with the session, and as much of what is saved',
+  async (name, fate) => {
+    const { _id: departmentId, facilityId } = await departmentNamed(name);
+    const fields = [{ code: 'who', label: 'Who else', type: 'text' }];
+    const sections = [{ key: 'who', title: 'Who', fields }];
+    const place = { touchpoint: 'department.workspace', placementId: 'here', requirement: 'required' };
+    const form = { formCode: 'CF_PARTNERS', status: 'active', currentVersion: 1, facilityId };
+    const versions = [defineForm({ formCode: 'CF_PARTNERS', formName: 'Partners', sections })];
+    await world.put('ehr', 'custom-forms', [
+      { ...form, _id: 'partners', name: 'Partners', versions, placements: [place] },
+    ]);
+    const enrolled = (await world.records('ehr', 'department-enrolments')).find(
+      each => each.departmentId === departmentId,
+    );
+    await show(
+      <EnrolmentPanel departmentId={departmentId} enrolmentId={enrolled!._id} onClose={() => {}}>
+        {() => null}
+      </EnrolmentPanel>,
+    );
+    await button(/^Partners/).click();
+    await page.getByLabelText('Who else').fill('Her neighbour');
+    await expect.poll(fateOfTyping).toBe(fate);
+
+    const dialog = page.getByRole('dialog').last();
+    await dialog.getByRole('button', { name: 'Save', exact: true }).click();
+    await expect.element(dialog.getByText('Saved.')).toBeVisible();
+    localCache.flushPendingWrites();
+    expect(JSON.stringify({ ...localStorage }).includes('Her neighbour')).toBe(fate === 'kept');
+  },
+);
 
 test('a clerk of the front desk finds her department open, and behind it the way into others', async () => {
   await begin('frontdesk');

@@ -76,6 +76,8 @@ export interface ConsultationFormLink extends Fields {
 }
 
 const collection = 'consultation-requests';
+/** What confidential clinics are asked stands among the others. */
+const mixed = { collection, confidential: 'marked' } as const;
 const one = (id: string) => ({ collection, itemId: id });
 type Fits = (request: ConsultationRequest) => boolean;
 const doctorWhoAsks = person('requestingDoctorName', 'requestingDoctor');
@@ -88,21 +90,24 @@ const named = (request: ConsultationRequest): ConsultationRequest => {
 
 const list = async (address: string, query?: Query, signal?: AbortSignal, fits?: Fits) =>
   expectList<ConsultationRequest>(
-    await apiClient.get(address, query, { collection, signal, fits }),
+    await apiClient.get(address, query, { ...mixed, signal, fits }),
     'consultations',
   ).map(named);
 
 /** To its end, page after page: older ones still wait for an answer. */
 async function everyPage(address: string, query?: Query, signal?: AbortSignal, fits?: Fits) {
   const readPage = (page: number, limit: number) =>
-    apiClient.get(address, { ...query, limit, ...(page > 1 && { page }) }, { collection, signal, fits });
+    apiClient.get(address, { ...query, limit, ...(page > 1 && { page }) }, { ...mixed, signal, fits });
   return (await readAllPages<ConsultationRequest>(readPage, { keys: ['consultations'] })).rows.map(named);
 }
 
 const step =
   <Body extends object = Fields>(name: string) =>
   (id: string, body?: Body, confidential = false): Promise<unknown> =>
-    apiClient.patch(`${path`/consultation-requests/${id}`}/${name}`, body ?? {}, { ...one(id), confidential });
+    apiClient.patch(`${path`/consultation-requests/${id}`}/${name}`, body ?? {}, {
+      ...one(id),
+      confidential,
+    });
 
 /** Requests for another department's opinion. */
 export const consultationRequestsService = {
@@ -124,7 +129,10 @@ export const consultationRequestsService = {
   getById: async (id: string, signal?: AbortSignal): Promise<ConsultationRequest> =>
     named(
       expectRecord<ConsultationRequest>(
-        await apiClient.get(path`/consultation-requests/${id}`, undefined, { signal }),
+        await apiClient.get(path`/consultation-requests/${id}`, undefined, {
+          confidential: 'marked',
+          signal,
+        }),
         'consultation',
       ),
     ),

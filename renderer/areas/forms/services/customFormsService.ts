@@ -102,6 +102,8 @@ export interface CustomFormPatientEntry extends Fields {
   /** The answers belong to a department that keeps them to itself. */
   restricted?: boolean;
   restrictedDepartment?: string;
+  /** Filled in a clinic that keeps its patients to itself: no copy stays on this device. */
+  confidential?: boolean;
   /** This person may ask for emergency access. */
   canBreakGlass?: boolean;
   /** The totals of its scores with their bands, where it has any. */
@@ -277,9 +279,15 @@ const entries = {
     ),
 
   entry: async (entryId: string, signal?: AbortSignal): Promise<OpenedFormEntry> =>
-    expectRecord(await read('entry', [entryId], {}, signal)),
+    expectRecord(await read('entry', [entryId], {}, signal, { confidential: 'marked' })),
 
-  record: async (formCode: string, entry: CustomFormEntry, formName?: string): Promise<SavedFormEntry> => {
+  /** Without a connection it waits; of a confidential one nothing but that is here, and only until it is sent. */
+  record: async (
+    formCode: string,
+    entry: CustomFormEntry,
+    formName?: string,
+    leavesNoCopy = false,
+  ): Promise<SavedFormEntry> => {
     // Without a connection it may reach the server hours later.
     const submittedAt = timeNow().toISOString();
     return saved(
@@ -288,7 +296,7 @@ const entries = {
           'record',
           [formCode],
           { ...entry, submittedAt },
-          { collection, localOnlyFields: localEntry({ formCode, formName, submittedAt }) },
+          { collection, leavesNoCopy, localOnlyFields: localEntry({ formCode, formName, submittedAt }) },
         ),
       ),
     );
@@ -314,6 +322,7 @@ const entries = {
           // A correction is an entry of its own: a signature that follows must not land on the one it replaces.
           {
             collection,
+            leavesNoCopy: former.confidential === true,
             localOnlyFields: localEntry({
               ...place,
               formCode,
@@ -370,6 +379,7 @@ const entries = {
       signal,
       {
         collection,
+        confidential: 'marked',
         fits: entry =>
           entry.patientId === patientId && (includeHistory || entry.status !== 'entered_in_error'),
       },

@@ -1,9 +1,10 @@
-import { useState } from 'react';
+import { useContext, useState } from 'react';
 import { ApiError, isOfflineError, statusOf } from '#core/http/ApiError';
 import { asText, type Fields, firstOf, isEmptyValue, isRecord, writtenRecord } from '#core/kit/answers';
 import { texts } from '#core/kit/records';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
+import { LeavesNothing } from '#ui/dialogs/keptTyping';
 import { entryTime } from '../services/answerText';
 import {
   type CustomFormEntry,
@@ -132,6 +133,7 @@ async function successorOf({ id, patientId }: OpenedFormEntry): Promise<string |
 /** One own form of a patient: filling, correcting, signing, withdrawing and printing it. */
 export function useEntryRecorder(props: CustomFormEntryRecorderProps) {
   const { formCode, formName, patientId, ctx = {}, readOnly = false, onSaved } = props;
+  const leavesNoCopy = useContext(LeavesNothing);
   const [entryId, setEntryId] = useState(props.entryId);
   const [isAmending, setIsAmending] = useState(false);
   const [reason, setReason] = useState('');
@@ -167,12 +169,13 @@ export function useEntryRecorder(props: CustomFormEntryRecorderProps) {
     const { touchpoint, placementId, encounterId, encounterType, admissionId, departmentId } = ctx;
     const place = { touchpoint, placementId, encounterId, encounterType, admissionId, departmentId };
     const filled = { patientId, version, ...place, enrolmentId: ctx.enrolmentId, data: answers };
-    return customFormsService.record(formCode, filled, formName);
+    return customFormsService.record(formCode, filled, formName, leavesNoCopy);
   };
 
   /** Saves what the form hands on; the form itself shows a refusal and keeps everything that was typed. */
   const save = async (answers: Fields): Promise<void> => {
-    const corrected = mode === 'amend' ? entry : undefined;
+    const corrected =
+      mode === 'amend' && entry ? { ...entry, confidential: leavesNoCopy || entry.confidential } : undefined;
     try {
       const answer = corrected
         ? await customFormsService.amend(formCode, corrected.id, answers, reason.trim(), corrected)
