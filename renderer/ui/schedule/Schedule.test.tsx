@@ -41,3 +41,32 @@ test('the weeks of a month stay where they are when entries come, and what has n
   expect(free.getByRole('button', { name: /Visit/ }).elements()).toHaveLength(2);
   expect(free.getByRole('button', { name: /more/ }).elements()).toHaveLength(0);
 });
+
+test('of two that overlap in a week, each says first whom it is about', async () => {
+  await page.viewport(1100, 700);
+  const [visit] = visits('2026-03-10', 1);
+  const entries = ['Ruth Rokotuivuna', 'Susan Vele'].map(patientName => ({
+    ...visit!,
+    id: patientName,
+    patientName,
+    detail: `${patientName} · Medical Ward`,
+  }));
+  await render(
+    <VeltoProvider>
+      <Schedule
+        view="week"
+        day="2026-03-10"
+        entries={entries}
+        onDay={() => {}}
+        onView={() => {}}
+        onOpen={() => {}}
+      />
+    </VeltoProvider>,
+  );
+  for (const { patientName } of entries) {
+    const entry = page.getByRole('button', { name: new RegExp(patientName) }).element();
+    const name = entry.querySelector('b')!;
+    expect(name.textContent.replaceAll('\u00ad', '')).toBe(patientName);
+    expect(name.getBoundingClientRect().bottom).toBeLessThanOrEqual(entry.getBoundingClientRect().bottom);
+  }
+});

@@ -172,12 +172,16 @@ interface EntryButtonProps<Entry extends ScheduleEntry>
   style?: CSSProperties;
   /** Shorter than half an hour. */
   brief?: boolean;
+  /** What there is too little of for all its texts. */
+  lacks?: 'height' | 'width';
   /** Says what its colour stands for, where no legend does. */
   isNamed?: boolean;
 }
 
 function EntryButton<Entry extends ScheduleEntry>(props: EntryButtonProps<Entry>) {
-  const { entry, onOpen, mark, style, brief, isNamed } = props;
+  const { entry, onOpen, mark, style, brief, lacks, isNamed } = props;
+  // "Review on the evening round" would leave no room for whose.
+  const person = lacks && entry.patientName !== entry.title && entry.patientName;
   const kind = entry.kindName !== entry.title && entry.kindName;
   const detail = [isNamed && kind, entry.detail].filter(Boolean).join(' · ');
   return (
@@ -194,8 +198,12 @@ function EntryButton<Entry extends ScheduleEntry>(props: EntryButtonProps<Entry>
     >
       <span className="sc-words">
         <time>{entry.time ?? formatTime(entry.start)}</time> {mark?.(entry)}
-        <b>{syllables(entry.title)}</b>
-        {detail && <Detail of={detail} />}
+        <b>{syllables(person || entry.title)}</b>
+        {person ? (
+          <small>{syllables(entry.title)}</small>
+        ) : (
+          detail && lacks !== 'height' && <Detail of={detail} />
+        )}
       </span>
     </button>
   );
@@ -204,7 +212,7 @@ function EntryButton<Entry extends ScheduleEntry>(props: EntryButtonProps<Entry>
 const HOUR = 64;
 /** The number of an hour stands on its line: half of it needs room above. */
 const HEAD_ROOM = 8;
-/** Below so many minutes there is room for the title alone. */
+/** Below so many minutes there is room for the title alone, or for whom it is about. */
 const ROOMY = 45;
 const HOURS = Array.from({ length: 24 }, (_, hour) => hour);
 const usualHour = (hour: number) => `${twoDigits(hour)}:00`;
@@ -278,11 +286,12 @@ function HoursOfDay<Entry extends ScheduleEntry>(props: HoursOfDayProps<Entry>) 
       return (
         <EntryButton
           key={entry.id}
-          entry={to - from < ROOMY ? { ...entry, detail: undefined } : entry}
+          entry={entry}
           onOpen={() => onOpen(entry)}
           mark={mark}
           style={style}
           brief={to - from < 30}
+          lacks={to - from < ROOMY ? 'height' : lanes > 1 && most === 2 ? 'width' : undefined}
         />
       );
     return (

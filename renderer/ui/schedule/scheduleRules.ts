@@ -11,6 +11,8 @@ export interface ScheduleEntry {
   time?: string;
   /** Under the title: a person, a place. */
   detail?: string;
+  /** Whom it is about, where the title may say only what is done: it comes first where there is no room for both. */
+  patientName?: string;
   /** Any colour of a stylesheet. */
   color?: string;
   /** What the colour stands for; it is said below the days. */
