@@ -319,6 +319,8 @@ test('what was dangerous in a walk-in stands before the doctor to whom they come
   await world.put('ehr', 'encounters', [{ ...visit, _id: 'v', startedAt: new Date().toISOString() }]);
   expect(await alerts()).toContain('"came"');
   expect(JSON.stringify((await read('/patients/came')).warnings)).toContain('Potassium 6.8');
+  await world.put('ehr', 'patients', [{ _id: 'came', isDeceased: true }]);
+  expect((await alerts()).includes('"came"'), 'nothing can be done for them any more').toBe(false);
 });
 
 test('of whom a doctor sends over after the visit, the laboratory does not read that they have left', async () => {

@@ -122,6 +122,8 @@ export function openCriticals(
   sources: readonly CriticalSource[] = ['laboratory', 'imaging', 'outside'],
   patientId?: string,
 ): (Row & { source: CriticalSource })[] {
+  // For the dead nobody can do anything: they would hide those for whom somebody can.
+  const isDead = (row: Row) => call.table<Patient>('ehr:patients').get(row.patientId)?.isDeceased;
   return sources.flatMap(source => {
     const table = call.table(TABLES[source]);
     const rows = patientId
@@ -129,7 +131,7 @@ export function openCriticals(
       : [call.facilityId, undefined].flatMap(place => table.by('facilityId', place));
     return rows
       .filter(isForHere(call, patientId))
-      .filter(row => isOpen(source, row))
+      .filter(row => isOpen(source, row) && !isDead(row))
       .map(row => asReadBy(call, withDoubts(call, row)))
       .map(row => {
         const { ward, bedNumber, patientName, responsibleDoctorId } = patientNow(
