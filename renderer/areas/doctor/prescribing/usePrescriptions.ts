@@ -343,6 +343,7 @@ export function usePrescriptions(
     collect: () => collectPrescriptions(queue, whole, gate),
     /** As formulary, allergies and kidneys stand now, which may ask for a reason that they didn't ask for before. */
     linesOfNow: async (items: readonly PrescriptionLine[]): Promise<PrescriptionLine[]> => {
+      if (items.length === 0) return [];
       const heard = await Promise.all(
         items.map(async ({ data }) => [
           ...(await newAllergiesTo(patientId, data, allergies)),

@@ -191,6 +191,16 @@ test('whoever ended the visit or ordered the same meanwhile is named before it i
   expect((await ofPatient('orders')).filter(({ signature }) => signature)).toEqual([]);
 });
 
+test('a visit without medicines is saved without the orders of colleagues', async () => {
+  await field('Chief complaint').fill('Cough');
+  await field('In your own words').fill('Bronchitis');
+  await world.fail({ server: 'ehr', mode: 'status', status: 500, path: '/medications/orders/patient' });
+  await button('Save and end visit').click();
+  await expect
+    .poll(async () => (await ofPatient('encounters')).filter(({ chiefComplaints }) => chiefComplaints))
+    .toHaveLength(1);
+});
+
 test('a visit that was saved though a gateway said otherwise is gone on with, unasked', async () => {
   await field('Chief complaint').fill('Cough');
   await field('In your own words').fill('Bronchitis');
