@@ -3,6 +3,7 @@ import { IconLock } from '@tabler/icons-react';
 import { useMemo, useState } from 'react';
 import { statusOf } from '#core/http/ApiError';
 import { asText } from '#core/kit/answers';
+import { byHospitalClock } from '#core/kit/dates';
 import { inWords } from '#core/kit/words';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -39,7 +40,7 @@ function placeOf({ restricted, restrictedDepartment, touchpoint, encounterType }
 }
 
 const columns: readonly Column<Entry>[] = [
-  momentColumn('when', 'When', entry => entry.submittedAt, { width: 160 }),
+  momentColumn('when', 'When', entry => byHospitalClock(entry.submittedAt), { width: 160 }),
   {
     id: 'form',
     title: 'Form',
