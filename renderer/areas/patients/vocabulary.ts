@@ -54,7 +54,7 @@ export const patientMatch = vocabulary({
   demographic: ['Same name and date of birth', 'warning'],
   phone_dob_gender: ['Likely the same person', 'warning'],
   name_age: ['Same name, about the same age', 'warning'],
-  newborn: ['Same family name and birth date, no first name', 'warning'],
+  newborn: ['Newborn, same family name', 'warning'],
   name: ['Same name, age not known', 'warning'],
   phone: ['Same phone, may be family', 'info'],
 });

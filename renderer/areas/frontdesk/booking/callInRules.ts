@@ -20,7 +20,7 @@ export const DUPLICATE_MATCH_BADGES = vocabulary({
   demographic: ['Matched by name + DOB', 'info'],
   phone_dob_gender: ['Same phone + DOB + gender (likely same person)', 'critical'],
   name_age: ['Same name, about the same age', 'warning'],
-  newborn: ['Same family name and birth date, no first name', 'warning'],
+  newborn: ['Newborn, same family name', 'warning'],
   name: ['Same name, age not known', 'warning'],
   phone: ['Same phone (may be family)', 'warning'],
 });

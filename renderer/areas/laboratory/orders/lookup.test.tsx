@@ -106,6 +106,23 @@ test.each([
   },
 );
 
+test('a newborn without a first name is found by its family name and birth date', async () => {
+  const { world } = await startLabWork('laboratory');
+  const dateOfBirth = toIsoDay(new Date());
+  const fullName = 'Baby of Zelda Quanimo';
+  await world.put('ehr', 'patients', [{ ...WALK_IN, firstName: '', dateOfBirth, fullName, mrn: 'VEL-7' }]);
+  await render(
+    <VeltoProvider>
+      <LabPatientLookupModal onPatient={() => {}} onClose={() => {}} />
+    </VeltoProvider>,
+  );
+  await page.getByRole('textbox', { name: 'Last name' }).fill('Quanimo');
+  const [year, month, day] = dateOfBirth.split('-');
+  await page.getByRole('textbox', { name: 'Date of birth' }).fill(`${day}${month}${year}`);
+  await page.getByRole('button', { name: 'Search' }).click();
+  await expect.element(page.getByText(fullName)).toBeVisible();
+});
+
 test('whoever has no date of birth in the health records is taken on without one', async () => {
   const { world } = await startLabWork('laboratory');
   const { dateOfBirth, ...person } = WALK_IN;

@@ -15,7 +15,7 @@ export const MATCH_TYPES = vocabulary({
   demographic: ['Same name and birth date', 'good'],
   phone_dob_gender: ['Same phone and birth date', 'good'],
   name_age: ['Same name, about the same age', 'warning'],
-  newborn: ['Same family name and birth date, no first name', 'warning'],
+  newborn: ['Newborn, same family name', 'warning'],
   name: ['Same name, age not known', 'warning'],
   phone: ['Same phone', 'warning'],
 });

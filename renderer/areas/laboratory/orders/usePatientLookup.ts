@@ -31,11 +31,11 @@ interface Found {
 }
 
 /** Both servers side by side. One that fails narrows what is found; "nobody" would then be a guess. */
-async function findPerson(fields: Fields): Promise<Found> {
-  const [own, records] = await Promise.allSettled([
-    labPatientsService.searchLabPatientsByDemographics(fields),
-    findEhrPatients(fields),
-  ]);
+async function findPerson(
+  fields: Fields,
+  searchOwn = labPatientsService.searchLabPatientsByDemographics,
+): Promise<Found> {
+  const [own, records] = await Promise.allSettled([searchOwn(fields), findEhrPatients(fields)]);
   const elsewhere = records.status === 'fulfilled' ? records.value : [];
   if (own.status === 'rejected' && elsewhere.length === 0) throw own.reason;
   const notAsked =
@@ -44,11 +44,14 @@ async function findPerson(fields: Fields): Promise<Found> {
 }
 
 async function findLike(form: PatientSearchForm): Promise<Found> {
-  if (!isWholePerson(form))
-    return { matches: await labPatientsService.searchLabPatients(filled({ ...form })), notAsked: '' };
   const { phoneNumber: phone, dateOfBirth, firstName, lastName } = form;
   const person = { firstName: firstName.trim(), lastName: lastName.trim(), phone };
-  return findPerson(filled({ ...person, dateOfBirth: dateOfBirth.split('T')[0] }));
+  const asked = filled({ ...person, dateOfBirth: dateOfBirth.split('T')[0] });
+  if (isWholePerson(form)) return findPerson(asked);
+  const searchOwn = () => labPatientsService.searchLabPatients(filled({ ...form }));
+  // A newborn may have no first name yet.
+  if (!person.firstName && person.lastName && dateOfBirth) return findPerson(asked, searchOwn);
+  return { matches: await searchOwn(), notAsked: '' };
 }
 
 interface Registered {
