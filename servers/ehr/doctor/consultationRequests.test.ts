@@ -86,13 +86,13 @@ test('where nobody works, the administrators hear of an emergency', async () => 
 test('requests to a confidential clinic are read by those who ask and answer alone', async () => {
   const { ask, askFor } = await hospital();
   const clinic = departmentNamed('Sexual Health Clinic')._id;
-  const { _id } = (await askFor('Sexual Health Clinic', 'routine')).data;
-  const read = async (as: string) => {
-    const rows = (await ask(as, 'GET', `/consultation-requests/department/${clinic}`)).data;
-    return (rows as unknown as Fields[]).map(each => each._id);
-  };
-  expect(await read('doctor')).toContain(_id);
-  expect(await read('frontdesk')).toEqual([]);
+  const { _id, patientId } = (await askFor('Sexual Health Clinic', 'routine')).data;
+  for (const list of [`department/${clinic}`, `patient/${String(patientId)}`]) {
+    const read = async (as: string) =>
+      (await ask(as, 'GET', `/consultation-requests/${list}`)).data as unknown as Fields[];
+    expect(await read('doctor')).toContainEqual(expect.objectContaining({ _id, confidential: true }));
+    expect((await read('frontdesk')).map(each => each._id)).not.toContain(_id);
+  }
   const one = `/consultation-requests/${String(_id)}`;
   expect(await ask('frontdesk', 'GET', one)).toMatchObject({ status: 404 });
   // Devices keep nothing of what is typed about it.

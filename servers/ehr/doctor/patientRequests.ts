@@ -38,7 +38,4 @@ export default routes('patient:read', ehr => {
     listed(ofPatient(call, 'orders').filter(order => order.kind === 'laboratory')),
   );
   ehr.get('/imaging/patients/:patientId/requests', call => listed(ofPatient(call, 'imaging-requests')));
-  ehr.get('/consultation-requests/patient/:patientId', call =>
-    listed(ofPatient(call, 'consultation-requests')),
-  );
 });
