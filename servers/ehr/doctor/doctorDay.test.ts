@@ -46,9 +46,14 @@ test('whoever can’t wait by triage is among the critical: behind who has minut
   }
   const breath = { saturation: 60, recordedAt: new Date().toISOString() };
   await apiClient.post('/patient-vitals/minutes/oxygen-saturation', breath);
-  for (const path of [`/dashboard/doctors/${doctorId}/critical-patients`, '/patients/critical-watchlist'])
+  for (const path of [
+    `/dashboard/doctors/${doctorId}/critical-patients`,
+    '/patients/critical-watchlist',
+    '/patients/directory',
+    '/encounters/facility-patients',
+  ])
     expect(
-      listOf(await apiClient.get(path)).map(each => each._id),
+      listOf(await apiClient.get(path, { type: 'CRITICAL' })).map(each => each.patientId ?? each._id),
       path,
     ).toEqual(['minutes', 'first', 'second', 'called']);
   expect(await apiClient.get('/clinical-decision-support/risk-summary')).toMatchObject({

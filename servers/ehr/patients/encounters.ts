@@ -10,7 +10,7 @@ import { type Encounter, encounters } from '#servers/sample/encounters';
 import type { Patient } from '#servers/sample/patients';
 import { changeDoctor } from '#servers/shared/careTeam';
 import { departmentOfVisit } from '#servers/shared/departmentFigures';
-import { conditionNow, dangersOf } from '#servers/shared/dischargeReady';
+import { conditionNow, dangersOf, nearnessOf } from '#servers/shared/dischargeReady';
 import { needAlive } from '#servers/shared/patientNow';
 import { recordRows, visitAsRead } from '#servers/shared/recordRows';
 import { recordConsultation } from '../doctor/consultationRecords';
@@ -109,6 +109,10 @@ function listFacilityPatients(call: Call, doctorId?: string) {
     if (call.query.gender && call.query.gender !== patient.gender) return false;
     return matches(call, patient);
   });
+  if (type === 'CRITICAL') {
+    const nearness = new Map(rows.map(({ patientId: id }) => [id, nearnessOf(call, patients.need(id))]));
+    rows.sort((a, b) => nearness.get(a.patientId)! - nearness.get(b.patientId)!);
+  }
   return paged(rows, call.query, { show: stay => shown(call, stay), limit: 20 });
 }
 

@@ -443,14 +443,13 @@ function listDirectory(call: Call, type?: string) {
   const rows = directory(call)[TYPE_OF[String(type).toUpperCase()] ?? 'all'];
   const words = typedWords(withoutDialCode(call.query.search));
   const found = rows.filter(row => words.every(word => patientsOf(call).text(row, SEARCHED).includes(word)));
-  return paged(
-    latestFirst(
-      call,
-      orByCard(call, found, () => rows),
-    ),
-    call.query,
-    { show: row => directoryRow(call, row), limit: 20 },
+  const latest = latestFirst(
+    call,
+    orByCard(call, found, () => rows),
   );
+  // Of sixty, those who have minutes left must not stand on the third page.
+  const ordered = String(type).toUpperCase() === 'CRITICAL' ? nearestFirst(call, latest) : latest;
+  return paged(ordered, call.query, { show: row => directoryRow(call, row), limit: 20 });
 }
 
 function list(call: Call) {
