@@ -15,6 +15,7 @@ import { bedsideAlarmsOf } from './criticalVitals';
 import { departmentAsked } from './departmentAccess';
 import { dangersOf } from './dischargeReady';
 import { type Enrolment, enrolmentsOf, statusNow } from './enrolments';
+import { malnutritionDanger } from './malnutrition';
 import { nurseOf, presentEncounter, stayWithCare } from './patientNow';
 import { visitAsRead } from './recordRows';
 import { riskLevelOf } from './riskFactors';
@@ -179,7 +180,8 @@ export function dangersOfEnrolled(call: Call, row: Enrolment, patient: Patient &
   const isConcerned =
     stayWithCare(call, row.patientId, row.facilityId) !== undefined ||
     riskLevelOf(call, row._id) === 'critical' ||
-    bedsideAlarmsOf(call, patient).length > 0;
+    bedsideAlarmsOf(call, patient).length > 0 ||
+    malnutritionDanger(call, patient) !== undefined;
   return isConcerned ? dangersOf(call, patient) : undefined;
 }
 

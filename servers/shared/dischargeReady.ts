@@ -15,6 +15,7 @@ import {
 } from './criticalVitals';
 import { fetalHeartDanger } from './fetalHeart';
 import { criticalResultsOf } from './laboratoryCriticals';
+import { malnutritionDanger } from './malnutrition';
 import { encounterWhereServed } from './patientNow';
 import { newbornWarnings, suicideWarnings } from './patientWarnings';
 import { triageSignsOf } from './triageSigns';
@@ -61,7 +62,11 @@ function findDangers(call: Call, patient: Patient & Row): string[][] {
     [
       ...texts(vitals.filter(each => !isOfMinutes(each))),
       ...newbornWarnings(call, patient._id),
-      ...texts([newbornDanger(call, patient), earlyWarningOf(call, patient)]),
+      ...texts([
+        newbornDanger(call, patient),
+        earlyWarningOf(call, patient),
+        malnutritionDanger(call, patient),
+      ]),
     ],
     [...results.filter(isNoted), ...suicideWarnings(call, patient._id)],
   ];

@@ -25,6 +25,7 @@ import {
   openCriticals,
   valuesIn,
 } from './laboratoryCriticals';
+import { malnutritionDanger } from './malnutrition';
 import { birthDayOf, bornAlike, namesakesOfAnyAge, notEndedHere, recordsOfSameNumber } from './namesakes';
 import { isPatientHere } from './patientHere';
 import { allergyEntriesOf, babiesBeside } from './patientNow';
@@ -78,6 +79,7 @@ const measuredAtBed: Tell = (call, patientId) => {
     ...told('fetal heart', [fetalHeartDanger(call, patient)]),
     ...told('newborn', [newbornDanger(call, patient)]),
     ...told('score', [earlyWarningOf(call, patient)]),
+    ...told('malnutrition', [malnutritionDanger(call, patient)]),
   ];
 };
 

@@ -94,6 +94,13 @@ export const REACTION_SEVERITIES = vocabulary({
   severe: ['Severe', 'critical'],
 });
 
+/** What the upper arm of a child says. */
+export const MUAC_STATUSES = vocabulary({
+  sam: ['Severe acute malnutrition', 'critical'],
+  mam: ['Moderate acute malnutrition', 'urgent'],
+  normal: ['Normal', 'neutral'],
+});
+
 /** A case that its doctor has submitted is complete, and waits for whoever ordered it. */
 export const POSTMORTEM_STATUSES = vocabulary({
   pending: ['Pending', 'warning'],

@@ -1,5 +1,4 @@
 import { formatViralLoad } from '#areas/specialty/services/viralLoad';
-import { ARM_LIMITS } from '#core/clinical/malnutrition';
 import { isAcuteRisk } from '#core/clinical/pregnancy';
 import { addDays, daysBetween } from '#core/kit/dates';
 import { refuse } from '#servers/kit/answers';
@@ -32,6 +31,7 @@ import { answering } from '#servers/shared/departmentRoutes';
 import { type Enrolment, runningEnrolment } from '#servers/shared/enrolments';
 import { antibodyTestsSince, type HctRow, maySeeResult } from '#servers/shared/hct';
 import { careOf, inWords } from '#servers/shared/hivCare';
+import { armOf } from '#servers/shared/malnutrition';
 import { gestationOn, nextContactOf, POST_TERM_WEEKS, type Pregnancy } from '#servers/shared/maternity';
 import { courseOf, latestRisk, type PsychMeasure, type RiskAssessment } from '#servers/shared/mentalHealth';
 import { presentEncounter } from '#servers/shared/patientNow';
@@ -252,22 +252,13 @@ function paediatrics(call: Call) {
     const isNewborn = last && daysBetween(String(patient.dateOfBirth), last.recordedAt) < 14;
     const isLighter = !isNewborn && Number(last?.weight) < Number(before?.weight);
     const years = yearsOf(patient);
-    const muacAt = measured.find(({ muac }) => muac);
-    // Whose age nobody knows is measured, too.
-    const isMeasurable = !(years < 0.5 || years >= 5);
-    const muac =
-      !muacAt || !isMeasurable
-        ? undefined
-        : muacAt.muac! < ARM_LIMITS.severe
-          ? 'sam'
-          : muacAt.muac! < ARM_LIMITS.moderate
-            ? 'mam'
-            : undefined;
+    // Of whoever is older by now it says nothing more.
+    const arm = years >= 5 ? undefined : armOf(call, patient);
     return {
       row: clinicRow(call, enrolment),
       years,
       lastAt: [measured[0]?.recordedAt ?? '', last?.recordedAt ?? ''].sort().at(-1)!,
-      muac: muac && { muac, muacCm: muacAt!.muac, muacAt: muacAt!.recordedAt },
+      muac: arm && { muac: arm.status, muacCm: arm.cm, muacAt: arm.recordedAt },
       weightLoss: isLighter ? { fromKg: before!.weight, toKg: last!.weight } : undefined,
       doses: plansOf(call).by('patientId', enrolment.patientId),
     };
@@ -304,7 +295,7 @@ function paediatrics(call: Call) {
       notMeasured90d: count(under5, ({ lastAt }) => lastAt.slice(0, 10) < ninetyDaysAgo),
     },
     malnutrition: malnourished
-      .sort((a, b) => a.muac!.muacCm! - b.muac!.muacCm!)
+      .sort((a, b) => a.muac!.muacCm - b.muac!.muacCm)
       .map(({ row, muac, weightLoss }) => ({ ...row, ...muac, weightLoss })),
     immunisationDue: due.sort((a, b) => a.dueDate.localeCompare(b.dueDate)),
     weightLoss: children

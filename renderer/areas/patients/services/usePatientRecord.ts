@@ -15,6 +15,7 @@ export const usePatientRecord = (patientId: string) =>
     // What a clinic has just assessed or measured stands at the head, too.
     changes: [
       'patients',
+      'growth',
       'lab-results',
       'imaging-requests',
       'enrolments',

@@ -1,4 +1,5 @@
 import { departmentWorkspaceService } from '#areas/departments/services/departmentWorkspaceService';
+import { MUAC_STATUSES } from '#areas/registries/vocabulary';
 import { type Fields, listOf } from '#core/kit/answers';
 import { formatDay } from '#core/kit/dates';
 import type { RecordBy } from '#core/kit/records';
@@ -6,7 +7,7 @@ import { Board, BoardSection, BoardTiles } from '#ui/board/Board';
 import type { SpecialtyRegisterProps } from '../shared/clinicTypes';
 import { At, BoardFrame } from './BoardFrame';
 import { childOf, countsOf } from './boardRecords';
-import { DOSE_STATUSES, MUAC_STATUSES } from './boardWords';
+import { DOSE_STATUSES } from './boardWords';
 import { ClientRow } from './ClientRow';
 
 type Child = RecordBy<typeof childOf>;

@@ -32,11 +32,6 @@ export const DUE_LEVELS = vocabulary({
   lapsed: ['Lapsed', 'urgent'],
 });
 
-export const MUAC_STATUSES = vocabulary({
-  sam: ['Severe acute malnutrition', 'critical'],
-  mam: ['Moderate acute malnutrition', 'urgent'],
-  normal: ['Normal', 'neutral'],
-});
 export const DOSE_STATUSES = vocabulary({
   due: ['Due', 'info'],
   overdue: ['Overdue'],
