@@ -10,6 +10,7 @@ import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import { holdsTyped } from '#servers/kit/searchText';
 import type { Fields } from '#servers/kit/table';
 import { dayThere, todayOf } from '#servers/kit/wallClock';
+import type { Encounter } from '#servers/sample/encounters';
 import type { StaffMember } from '#servers/sample/staff';
 import { leaveBed, needFreeBed, stateOf, takeBed } from '#servers/shared/beds';
 import { chargeOperation } from '#servers/shared/billing/operationCharges';
@@ -551,6 +552,28 @@ const STATUS_FIELDS = [
   ...['postOpBedId', 'postOpDestination', 'keepSameBed'],
 ];
 
+/**
+ * Charged later, the operation belongs to this stay, and not to the next visit; where "Complete" was forgotten, to the one that
+ * they have left since.
+ */
+function visitOf(call: Call, { patientId, actualStartTime }: BookingRow) {
+  const present = presentEncounter(call, patientId);
+  const begun = String(actualStartTime);
+  const left = call
+    .table<Encounter>('encounters')
+    .by('patientId', patientId)
+    .find(
+      ({ facilityId, startedAt, endedAt }) =>
+        facilityId === call.facilityId &&
+        endedAt &&
+        startedAt <= begun &&
+        endedAt > begun &&
+        // Who was admitted after the operation has come without a gap.
+        endedAt < (present?.startedAt ?? '~'),
+    );
+  return left ?? present;
+}
+
 function changeStatus(call: Call<'id'>) {
   const booking = bookingHere(call, call.params.id);
   const status = String(call.body.status ?? '');
@@ -601,8 +624,7 @@ function changeStatus(call: Call<'id'>) {
       refuse(400, 'Say where the patient goes: a bed, or keepSameBed');
     afterwards(call, booking, endedAt);
     fields.actualEndTime = endedAt;
-    // Charged later, the operation belongs to this stay, and not to the next visit.
-    fields.encounterId = presentEncounter(call, booking.patientId)?._id ?? null;
+    fields.encounterId = visitOf(call, booking)?._id ?? null;
   }
   if (status === 'aborted') {
     checkRequired(call.body, ['cancelledReason']);

@@ -182,3 +182,15 @@ test('the billing office hears of an operation on somebody who has no visit', as
     { title: 'Operation without a visit' },
   ]);
 });
+
+test('an operation that was completed after they had gone home is charged to that stay, not to the next visit', async () => {
+  const { patientId, facilityId } = stay;
+  const minutesAgo = (minutes: number) => new Date(Date.now() - minutes * MINUTE).toISOString();
+  const clinic = { _id: 'clinic', type: 'OPD', status: 'active', startedAt: minutesAgo(5) };
+  await world.put('ehr', 'encounters', [
+    { _id: stay._id, status: 'discharged', endedAt: minutesAgo(20) },
+    { ...clinic, patientId, facilityId },
+  ]);
+  await operate('Hernia repair, left', 90);
+  expect(await account()).toEqual(['posted Hernia repair, left 1180', 'posted Theatre time 600']);
+});
