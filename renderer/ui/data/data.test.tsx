@@ -541,33 +541,51 @@ test('whoever goes on with another record at once still reads why the one before
   await expect.element(page.getByText('Server on fire')).toBeVisible();
 });
 
-test('after a refusal the next row does not come under the pointer in place of one that is gone', async () => {
-  const gone = new ApiError('Somebody has taken this task', { status: 409 });
-  function Tasks() {
-    const [tasks, setTasks] = useState(['Task 1', 'Task 2']);
-    const reload = async () => setTasks(['Task 2']);
-    const accept = useAction((_task: string) => Promise.reject(gone), { reload: { reload } });
-    return (
-      <>
-        <SteadyList>
-          {tasks.map(task => (
-            <li key={task}>
-              <button type="button" onClick={() => accept.run(task)}>
-                {task}
-              </button>
-            </li>
-          ))}
-        </SteadyList>
-        <ActionError of={accept} />
-      </>
-    );
-  }
-  await render(<Tasks />, { wrapper: VeltoProvider });
-  const names = () => [...document.querySelectorAll('li')].map(row => row.textContent);
-  await page.getByRole('button', { name: 'Task 1' }).click();
-  await expect.poll(() => document.querySelector('li')?.inert).toBe(true);
-  expect(names()).toEqual(['Task 1', 'Task 2']);
-});
+test.each([
+  ['', false],
+  [', also right after another act that was saved', true],
+])(
+  'after a refusal the next row does not come under the pointer in place of one that is gone%s',
+  async (_, hasSaved) => {
+    const gone = new ApiError('Somebody has taken this task', { status: 409 });
+    function Tasks() {
+      const [tasks, setTasks] = useState(['Task 1', 'Task 2']);
+      const [isSaved, setSaved] = useState(false);
+      const reload = async () => setTasks(['Task 2']);
+      const accept = useAction((_task: string) => Promise.reject(gone), { reload: { reload } });
+      const note = () => {
+        emitDataChanged('tasks', 'update');
+        setSaved(true);
+      };
+      return (
+        <>
+          <SteadyList>
+            {tasks.map(task => (
+              <li key={task}>
+                <button type="button" onClick={() => accept.run(task)}>
+                  {task}
+                </button>
+              </li>
+            ))}
+          </SteadyList>
+          <ActionError of={accept} />
+          <button type="button" onClick={note}>
+            {isSaved ? 'Noted' : 'Note'}
+          </button>
+        </>
+      );
+    }
+    await render(<Tasks />, { wrapper: VeltoProvider });
+    const names = () => [...document.querySelectorAll('li')].map(row => row.textContent);
+    if (hasSaved) {
+      await page.getByRole('button', { name: 'Note' }).click();
+      await expect.element(page.getByRole('button', { name: 'Noted' })).toBeVisible();
+    }
+    await page.getByRole('button', { name: 'Task 1' }).click();
+    await expect.poll(() => document.querySelector('li')?.inert).toBe(true);
+    expect(names()).toEqual(['Task 1', 'Task 2']);
+  },
+);
 
 test('a refusal shows the record as it is by now, and is told even when its row is gone', async () => {
   let notes = ['Note of Grace', 'Note of Peter'];

@@ -40,6 +40,7 @@ export function tellFirstAnswer(): void {
 export function tellRefused(): void {
   last.inRows = Number.NEGATIVE_INFINITY;
   last.elsewhere = Number.NEGATIVE_INFINITY;
+  last.write = Number.NEGATIVE_INFINITY;
 }
 
 /** Whether a list that changes now does so because of what the person did here after `since`, and not by itself. */
