@@ -55,6 +55,17 @@ export function DiagnosisCard({ notes, change, usual }: DiagnosisCardProps) {
     }));
   };
   const isSuspected = ({ id }: PickerOption) => suspected.includes(id);
+  const remove = (option: PickerOption) =>
+    change({
+      diagnoses: diagnoses.filter(({ id }) => id !== option.id),
+      suspected: suspected.filter(id => id !== option.id),
+    });
+  const usualChosen = diagnoses.filter(({ id }) => usual.some(each => each.id === id));
+  const chooseUsual = (chosen: readonly PickerOption[]) => {
+    const left = usualChosen.find(each => !chosen.includes(each));
+    if (left) remove(left);
+    else chosen.forEach(add);
+  };
   return (
     <PageCard
       title="Diagnoses"
@@ -81,6 +92,11 @@ export function DiagnosisCard({ notes, change, usual }: DiagnosisCardProps) {
         value={diagnosisText}
         onChange={event => change({ diagnosisText: event.currentTarget.value })}
       />
+      {/* Above what is chosen, and there as long as the form: the next press finds them where they were. */}
+      <div className="vs-usual">
+        <small className="vs-aside">Often here</small>
+        <ChipChoice label="Frequent diagnoses" options={usual} chosen={usualChosen} onChange={chooseUsual} />
+      </div>
       <ul className="vs-rows" aria-label="Chosen diagnoses">
         {diagnoses.map(option => (
           <li key={option.id}>
@@ -100,15 +116,7 @@ export function DiagnosisCard({ notes, change, usual }: DiagnosisCardProps) {
             >
               suspected
             </Chip>
-            <ActionIcon
-              aria-label={`Remove ${option.label}`}
-              onClick={() =>
-                change({
-                  diagnoses: diagnoses.filter(({ id }) => id !== option.id),
-                  suspected: suspected.filter(id => id !== option.id),
-                })
-              }
-            >
+            <ActionIcon aria-label={`Remove ${option.label}`} onClick={() => remove(option)}>
               <IconX size={16} />
             </ActionIcon>
           </li>
@@ -120,17 +128,6 @@ export function DiagnosisCard({ notes, change, usual }: DiagnosisCardProps) {
         selected={diagnoses}
         onConfirm={confirm}
       />
-      {diagnoses.length === 0 && (
-        <div className="vs-usual">
-          <small className="vs-aside">Often here</small>
-          <ChipChoice
-            label="Frequent diagnoses"
-            options={usual}
-            chosen={diagnoses}
-            onChange={chosen => change({ diagnoses: chosen })}
-          />
-        </div>
-      )}
     </PageCard>
   );
 }

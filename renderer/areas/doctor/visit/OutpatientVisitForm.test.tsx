@@ -309,6 +309,27 @@ test('without a server, a diagnosis that this device does not know is not said t
   await world.heal();
 });
 
+test('the usual diagnoses stay where they are while several are chosen, and one is taken back alone', async () => {
+  const usual = page.getByRole('group', { name: 'Frequent diagnoses' });
+  await expect.element(usual).toBeVisible();
+  const chips = () => usual.getByRole('checkbox').elements() as HTMLInputElement[];
+  const places = () => chips().map(each => each.labels![0]!.getBoundingClientRect().top);
+  const before = places();
+  const chosen = page.getByRole('list', { name: 'Chosen diagnoses' }).getByRole('listitem');
+  for (const at of [0, 1]) {
+    chips()[at]!.click();
+    await expect.poll(() => chosen.elements().length).toBe(at + 1);
+    expect(places()).toEqual(before);
+  }
+  chips()[0]!.click();
+  await expect.poll(() => chosen.elements().length).toBe(1);
+  expect(
+    chips()
+      .map(({ checked }) => checked)
+      .indexOf(true),
+  ).toBe(1);
+});
+
 test('a complaint that could be pressed is never replaced by one that the server names late', async () => {
   await screen.unmount();
   const asked = async () =>
