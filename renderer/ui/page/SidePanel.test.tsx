@@ -225,3 +225,22 @@ test('a warning that comes late does not push the buttons at the foot away', asy
   await rerender(view(warned));
   expect(top()).toBe(before);
 });
+
+test('the buttons of a record that grows higher than the one before come with it', async () => {
+  const view = (name: string, warning?: string) => (
+    <VeltoProvider>
+      <SidePanel key={name} title={name} onClose={() => {}} foot={<Button>Accept</Button>}>
+        {warning && <p style={{ height: 60 }}>{warning}</p>}
+        <Below of={[{ data: warning, error: undefined, waiting: false }]}>Full blood count</Below>
+      </SidePanel>
+    </VeltoProvider>
+  );
+  const { container, rerender } = await render(view('Mary Kila', ' '));
+  const room = () => container.querySelector<HTMLElement>('.ui-panel')!.style.getPropertyValue('--ui-room');
+  await expect.poll(room).not.toBe('0px');
+  const accept = page.getByText('Accept');
+  await rerender(view('Paul Tau'));
+  await expect.element(accept).not.toBeVisible();
+  await rerender(view('Paul Tau', 'Pregnant, 41 weeks'));
+  await expect.element(accept).toBeVisible();
+});

@@ -86,7 +86,14 @@ export function SidePanel({ title, sub, head, onClose, foot, children }: SidePan
   const panel = useRef<HTMLElement>(null);
   const [opener] = useState(() => document.activeElement);
   useLayoutEffect(() => (panel.current ? keepRoom(panel.current, 'panel') : undefined), []);
-  useEffect(() => afterPatience(() => panel.current?.removeAttribute('data-first')), []);
+  useLayoutEffect(() => {
+    const own = panel.current;
+    own?.setAttribute('data-new', '');
+    return afterPatience(() => {
+      own?.removeAttribute('data-first');
+      own?.removeAttribute('data-new');
+    });
+  }, []);
   useEffect(() => {
     const own = panel.current;
     own?.focus({ preventScroll: true });

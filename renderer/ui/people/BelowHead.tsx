@@ -18,7 +18,7 @@ export function BelowHead({ patientId, children }: BelowHeadProps) {
     ...[record, allergies].map(({ data, error }) => ({ data, error, waiting: !patientId })),
   );
   return (
-    <div className={isThere ? undefined : 'ui-below'} style={{ display: 'contents' }}>
+    <div className={isThere ? 'ui-beneath' : 'ui-beneath ui-below'} style={{ display: 'contents' }}>
       {children}
     </div>
   );

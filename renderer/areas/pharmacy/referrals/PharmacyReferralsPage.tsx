@@ -3,7 +3,7 @@ import { IconSend } from '@tabler/icons-react';
 import { useState } from 'react';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
 import { readAllPages } from '#core/kit/allPages';
-import type { Fields } from '#core/kit/answers';
+import { type Fields, idOf } from '#core/kit/answers';
 import { formatDateTime } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
@@ -17,6 +17,7 @@ import { PageHeader } from '#ui/page/PageHeader';
 import { SidePanel, useSidePanel, WithSidePanel } from '#ui/page/SidePanel';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import { AllergyNote } from '#ui/people/AllergyNote';
+import { BelowHead } from '#ui/people/BelowHead';
 import { PatientWarningTags } from '#ui/people/PatientWarningTags';
 import { patientName } from '#ui/people/patientFacts';
 import { identityFacts } from '#ui/people/patientIdentity';
@@ -279,28 +280,30 @@ function ReferralPanel({ row, reload, onClose }: ReferralPanelProps) {
     >
       <AllergyNote state={allergies} onRetry={onRetry} />
       <PatientWarningTags patient={row.person} />
-      <FactList
-        facts={[
-          [row.direction === 'inbound' ? 'From' : 'To', row.facility],
-          ['Referral', [row.referralNumber, row.orderNumber].filter(Boolean).join(' · ')],
-          ['As prescribed', row.medicationMeta, true],
-          ['Prescriber', row.prescriber],
-          ['Reason', row.referralReasonNote || wordOf(REFER_OUT_REASONS, row.referralReason)],
-          ['Urgency', wordOf(REFERRAL_URGENCY_OPTIONS, row.referralUrgency)],
-          ['Pickup', wordOf(PICKUP_PREFERENCE_OPTIONS, row.referralPickup)],
-          ['Sent', row.date && formatDateTime(row.date)],
-          ['Acknowledged', row.acknowledgedAt && formatDateTime(row.acknowledgedAt)],
-          ['Patient told', yes(row.patientNotified)],
-          ['Allergies and medicines shared', yes(row.sharedAllergies)],
-          ['Clinical notes shared', yes(row.sharedNotes)],
-          [
-            'Decided',
-            [row.decidedBy, row.decidedAt && formatDateTime(row.decidedAt)].filter(Boolean).join(', '),
-          ],
-          ['Answer', row.reason, true],
-          ['Note', row.referralNote, true],
-        ]}
-      />
+      <BelowHead patientId={idOf(row.person)}>
+        <FactList
+          facts={[
+            [row.direction === 'inbound' ? 'From' : 'To', row.facility],
+            ['Referral', [row.referralNumber, row.orderNumber].filter(Boolean).join(' · ')],
+            ['As prescribed', row.medicationMeta, true],
+            ['Prescriber', row.prescriber],
+            ['Reason', row.referralReasonNote || wordOf(REFER_OUT_REASONS, row.referralReason)],
+            ['Urgency', wordOf(REFERRAL_URGENCY_OPTIONS, row.referralUrgency)],
+            ['Pickup', wordOf(PICKUP_PREFERENCE_OPTIONS, row.referralPickup)],
+            ['Sent', row.date && formatDateTime(row.date)],
+            ['Acknowledged', row.acknowledgedAt && formatDateTime(row.acknowledgedAt)],
+            ['Patient told', yes(row.patientNotified)],
+            ['Allergies and medicines shared', yes(row.sharedAllergies)],
+            ['Clinical notes shared', yes(row.sharedNotes)],
+            [
+              'Decided',
+              [row.decidedBy, row.decidedAt && formatDateTime(row.decidedAt)].filter(Boolean).join(', '),
+            ],
+            ['Answer', row.reason, true],
+            ['Note', row.referralNote, true],
+          ]}
+        />
+      </BelowHead>
     </SidePanel>
   );
 }
