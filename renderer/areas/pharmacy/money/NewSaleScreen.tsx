@@ -8,6 +8,7 @@ import { formatMoney } from '#core/display/money';
 import { asNumber, asText, type Fields, firstOf, idOf, listOf } from '#core/kit/answers';
 import { getTaxRate } from '#core/session/sessionStore';
 import { ActionError } from '#ui/data/ActionError';
+import { Below } from '#ui/data/Below';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { mayLeave, useUnsaved } from '#ui/dialogs/unsaved';
@@ -192,40 +193,42 @@ function Counter({ patient, onSold }: CounterProps) {
         {patient ? (
           <>
             <CartLines sale={sale} empty="Nothing in the cart yet" discount={form.discount} tax={form.tax} />
-            <SaleWarnings sale={sale} />
-            <PayerCoveragePanel
-              patientId={patientId}
-              lines={sale.lines}
-              schemes={sale.schemes}
-              discount={form.discount}
-              onChange={sale.setSchemes}
-            />
-            <SimpleGrid cols={3} mb="md">
-              <Select
-                label="Payment method"
-                allowDeselect={false}
-                data={PAYMENT_METHODS.options}
-                value={form.paymentMethod}
-                onChange={paymentMethod => set({ paymentMethod: paymentMethod ?? 'cash' })}
+            <Below of={[sale.cart]}>
+              <SaleWarnings sale={sale} />
+              <PayerCoveragePanel
+                patientId={patientId}
+                lines={sale.lines}
+                schemes={sale.schemes}
+                discount={form.discount}
+                onChange={sale.setSchemes}
               />
-              {percentField('tax', 'Tax', String(getTaxRate()))}
-              {percentField('discount', 'Discount', 'None')}
-            </SimpleGrid>
-            <TextInput
-              label="Notes"
-              mb="md"
-              value={form.notes}
-              onChange={event => set({ notes: event.currentTarget.value })}
-            />
-            <div className="sale-foot">
-              <Button
-                loading={sale.busy}
-                disabled={sale.lines.length === 0}
-                onClick={event => !isHeldBack(event) && checkout()}
-              >
-                Checkout
-              </Button>
-            </div>
+              <SimpleGrid cols={3} mb="md">
+                <Select
+                  label="Payment method"
+                  allowDeselect={false}
+                  data={PAYMENT_METHODS.options}
+                  value={form.paymentMethod}
+                  onChange={paymentMethod => set({ paymentMethod: paymentMethod ?? 'cash' })}
+                />
+                {percentField('tax', 'Tax', String(getTaxRate()))}
+                {percentField('discount', 'Discount', 'None')}
+              </SimpleGrid>
+              <TextInput
+                label="Notes"
+                mb="md"
+                value={form.notes}
+                onChange={event => set({ notes: event.currentTarget.value })}
+              />
+              <div className="sale-foot">
+                <Button
+                  loading={sale.busy}
+                  disabled={sale.lines.length === 0}
+                  onClick={event => !isHeldBack(event) && checkout()}
+                >
+                  Checkout
+                </Button>
+              </div>
+            </Below>
           </>
         ) : (
           <Text c="gray.7">Select a patient first.</Text>

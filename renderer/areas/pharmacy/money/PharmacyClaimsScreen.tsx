@@ -95,6 +95,8 @@ const batchColumns: Column<ClaimBatch>[] = [
   status(),
   created(),
 ];
+/** Beside an open batch, which tells what it comes to. */
+const besideOpen = batchColumns.filter(({ id }) => !['claims', 'total'].includes(id));
 const remittanceColumns: Column<Remittance>[] = [
   { id: 'reference', title: 'Reference', value: row => row.reference },
   { id: 'batch', title: 'Batch', value: row => row.batch },
@@ -146,7 +148,7 @@ function Batches() {
         <Register
           of={register}
           label="Claim batches"
-          columns={batchColumns}
+          columns={open ? besideOpen : batchColumns}
           tools={
             <Button leftSection={<IconPlus size={16} />} onClick={() => setIsAdding(true)}>
               New batch
