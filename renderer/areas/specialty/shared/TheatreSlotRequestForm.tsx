@@ -97,6 +97,7 @@ export function TheatreSlotRequestForm(props: TheatreSlotRequestFormProps) {
           <TimeInput
             label="Time"
             aria-label="Operation time"
+            clock="hospital"
             value={form.time}
             onChange={event => change({ time: event.target.value })}
           />

@@ -89,7 +89,7 @@ export function ScheduleCaseModal({ onClose }: { onClose: () => void }) {
           {...draft.field('date')}
           value={whole(draft.values).date}
         />
-        <TimeInput label="Time" withAsterisk {...draft.field('time')} />
+        <TimeInput label="Time" clock="hospital" withAsterisk {...draft.field('time')} />
         <NumberField label="Duration (min)" min={1} decimals={0} {...draft.field('duration')} />
       </SimpleGrid>
       <Checkbox label="Consent obtained" mb="sm" {...draft.tick('consentObtained')} />

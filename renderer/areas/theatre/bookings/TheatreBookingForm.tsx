@@ -132,7 +132,7 @@ export function TheatreBookingForm(props: TheatreBookingFormProps) {
       </SimpleGrid>
       <SimpleGrid cols={3} spacing="sm" mb="md">
         <DateInput label="Date" withAsterisk max="" {...draft.field('date')} />
-        <TimeInput label="Time" withAsterisk {...draft.field('time')} />
+        <TimeInput label="Time" clock="hospital" withAsterisk {...draft.field('time')} />
         <NumberField
           label="Duration"
           withAsterisk

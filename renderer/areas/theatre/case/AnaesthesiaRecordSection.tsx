@@ -265,6 +265,7 @@ function AnaesthesiaForm({ record, booking, onClose, onDone }: FormProps) {
             />
             <TimeInput
               label="Time"
+              clock="hospital"
               value={line.time}
               error={timeProblem(line, booking, now, { zone })}
               onChange={event => enter({ time: event.target.value })}

@@ -90,7 +90,7 @@ export function RescheduleDialog({ booking, onDone, onClose }: RescheduleDialogP
       </Text>
       <SimpleGrid cols={3} spacing="sm" mb="md">
         <DateInput label="Date" max="" withAsterisk {...draft.field('date')} value={date} />
-        <TimeInput label="Time" withAsterisk {...draft.field('time')} value={time} />
+        <TimeInput label="Time" clock="hospital" withAsterisk {...draft.field('time')} value={time} />
         <NumberField
           label="Duration"
           unit="min"
