@@ -157,6 +157,7 @@ export function shownEnrolment(call: Call, row: Enrolment): Fields {
     missedAt: notCome(call, row, midnightOf(call)).find(({ status }) => status === 'missed')?.dueAt,
     encounterType: encounter?.type,
     encounterStatus: encounter?.status,
+    triage: encounter?.type === 'ED' ? encounter.priority : undefined,
     ward: encounter?.ward ?? encounter?.department,
     primaryDiagnosis:
       encounter?.diagnosis || readableIllnesses(call, patient?.chronicConditions ?? '') || undefined,

@@ -190,6 +190,18 @@ test('whoever can’t wait by triage stands among the critical, as their row is 
     `/bed-management/wards/${String(bed.wardId)}/bed-tiles`,
   );
   expect(bedToneOf(bedOf(data.find(each => each.patientId === 'ada')!))).toBe('critical');
+  // A department that looks after them reads it as well.
+  const [department] = (await world.records('ehr', 'departments')).filter(
+    each => each.facilityId === facilityId,
+  );
+  const enrolment = { departmentId: department?._id, patientId: 'ada', facilityId, status: 'active' };
+  await world.put('ehr', 'department-enrolments', [{ ...enrolment, enrolledAt: startedAt }]);
+  const overview = await apiClient.get<{ data: { attention: Fields[] } }>(
+    `/department-workspace/${department?._id}/overview`,
+  );
+  expect(overview.data.attention).toContainEqual(
+    expect.objectContaining({ patientId: 'ada', triage: 'level_2' }),
+  );
 });
 
 test('a newborn beside its mother that is in danger stands among the critical of the front desk, and is counted', async () => {

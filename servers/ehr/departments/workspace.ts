@@ -26,7 +26,7 @@ import {
 } from '#servers/shared/departmentPatients';
 import { isLapsed } from '#servers/shared/departmentRequests';
 import { answering } from '#servers/shared/departmentRoutes';
-import { nearnessOf } from '#servers/shared/dischargeReady';
+import { conditionNow, nearnessOf } from '#servers/shared/dischargeReady';
 import { enrolmentsOf } from '#servers/shared/enrolments';
 import { administratorsOf, notify } from '#servers/shared/notifications';
 import { formsTable } from '#servers/shared/ownForms';
@@ -149,7 +149,7 @@ function overview(call: Call) {
     const patient = patients.get(row.patientId);
     const criticalFindings = patient && dangersOfEnrolled(call, row, patient);
     if (!criticalFindings) return [];
-    const isUnwell = ['critical', 'warning'].includes(patient.condition ?? '');
+    const isUnwell = ['critical', 'warning'].includes(conditionNow(call, patient, true));
     return isUnwell || criticalFindings.length > 0
       ? [{ row: { ...shownEnrolment(call, row), criticalFindings }, nearness: nearnessOf(call, patient) }]
       : [];

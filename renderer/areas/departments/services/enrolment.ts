@@ -84,6 +84,8 @@ export const enrolmentOf = recordReader('enrolment', {
   condition: code('condition', 'patient.condition'),
   /** Critical results and readings that nobody has answered. */
   criticalFindings: texts('criticalFindings'),
+  /** Of whoever is in the emergency department: "level_2". */
+  triage: text('triage'),
   lastVisitAt: text('lastVisitAt', 'lastVisitDate'),
   tags: record => (Array.isArray(record.tags) ? record.tags.filter(tag => typeof tag === 'string') : []),
   admission: admissionOf,
