@@ -229,6 +229,36 @@ test('a pregnancy that becomes known while a prescription is reviewed speaks aga
   await expect.element(button('Approve')).toBeDisabled();
 });
 
+test('nobody approves before what became known since the list was read has come, or is said to be missing', async () => {
+  const { world, show } = await work('pharmacist');
+  const patient = (await world.records('ehr', 'patients')).find(
+    ({ gender, isDeceased, dateOfBirth }) => gender === 'male' && !isDeceased && `${dateOfBirth}` < '2005',
+  )!;
+  const model = (await world.records('ehr', 'orders')).find(
+    each => each.prescriptionId && each.status === 'confirmed',
+  )!;
+  const order = { _id: 'ace', id: 'ace', medicationName: 'Enalapril', orderNumber: 'RX-ACE' };
+  const waits = { prescriptionId: 'ace', status: 'pending', patientId: patient._id };
+  await world.put('ehr', 'orders', [{ ...model, ...order, ...waits }]);
+  await show(PrescriptionsPage);
+  await page.getByRole('searchbox').fill('RX-ACE');
+  await expect.element(button('Review RX-ACE')).toBeEnabled();
+
+  await world.fail({ server: 'ehr', mode: 'status', status: 500, path: 'pending' });
+  await button('Review RX-ACE').click();
+  await expect.element(page.getByText(/^Allergies and interactions not checked/)).toBeVisible();
+  await world.heal();
+  const resultedAt = new Date().toISOString();
+  const potassium = { testName: 'Potassium', value: '6.8 mmol/L', resultedAt };
+  await world.put('ehr', 'critical-results', [
+    { _id: 'k', patientId: patient._id, facilityId: model.facilityId, ...potassium },
+  ]);
+  await button('Close').last().click();
+  await button('Review RX-ACE').click();
+  await expect.element(page.getByText(/^Potassium 6\.8.*enalapril/i)).toBeVisible();
+  await expect.element(button('Approve')).toBeDisabled();
+});
+
 test('a medicine that a colleague has left out is not approved by whoever had the prescription open', async () => {
   const { world, show } = await work('pharmacist');
   const model = (await world.records('ehr', 'orders')).find(

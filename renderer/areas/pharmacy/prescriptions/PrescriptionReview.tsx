@@ -1,4 +1,5 @@
-import { Button, Checkbox, Text } from '@mantine/core';
+import { Alert, Button, Checkbox, Text } from '@mantine/core';
+import { IconAlertTriangle } from '@tabler/icons-react';
 import { useMemo, useState } from 'react';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
 import { useWholePatient } from '#areas/patients/shared/useWholePatient';
@@ -9,17 +10,20 @@ import { formatDateTime } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { MedicineLine } from '#ui/clinical/MedicineLine';
 import { Below } from '#ui/data/Below';
+import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { PatientTitle } from '#ui/people/PatientBar';
 import { notTold, ownAllergyWarnings } from '../dispensing/queueRules';
 import { countText } from '../services/countedUnits';
+import { NOT_CHECKED } from '../services/medicineChecks';
+import { pharmacyService } from '../services/pharmacyService';
 import type { PharmacyPrescriptionRow } from '../services/prescriptionRows';
 import { blocksApproval, byGravity, cdsAlertTier } from './cdsAlertTier';
 
 interface PrescriptionReviewProps {
   row: PharmacyPrescriptionRow;
-  /** The same by now: a pregnancy that became known since it was opened speaks against it, too. */
-  now: PharmacyPrescriptionRow;
+  /** The same in the list of now, which may be half a minute old. */
+  listed: PharmacyPrescriptionRow;
   busy: boolean;
   onApprove: (orderIds: string[]) => void;
   onReturn: (orderIds: string[]) => void;
@@ -28,10 +32,18 @@ interface PrescriptionReviewProps {
 
 /** All that a pharmacist looks at before a prescription may be dispensed. */
 export function PrescriptionReview(props: PrescriptionReviewProps) {
-  const { row, now, busy, onApprove, onReturn, onClose } = props;
+  const { row, listed, busy, onApprove, onReturn, onClose } = props;
   const opened = useMemo((): Fields => ({ ...row.person, _id: row.patientId }), [row]);
   const patient = useWholePatient(opened);
   const { allergies } = usePatientAllergies(patient);
+  // A potassium or a pregnancy that became known since speaks against it, too, also while it is open.
+  const looked = useLoaded({
+    choice: [row.id],
+    load: async signal => (await pharmacyService.getPendingPrescription(row, signal)) ?? null,
+    changes: ['orders', 'prescriptions'],
+  });
+  const now = looked.data ?? listed;
+  const isUnread = Boolean(looked.error) || looked.fromCache;
   const [left, setLeft] = useState<readonly string[]>([]);
   const [cleared, setCleared] = useState<ReadonlySet<string>>();
   const chosen = row.lines.filter(line => line.orderId && !left.includes(line.orderId));
@@ -47,8 +59,9 @@ export function PrescriptionReview(props: PrescriptionReviewProps) {
   const blocks = blocksApproval(now) || own.length > 0;
   // What has come up since the box was ticked is not settled with it.
   const isCleared = cleared !== undefined && issues.every(({ detail }) => cleared.has(detail));
-  // Nobody has reviewed it before its allergies are there.
-  const mayApprove = !areStillLoading(allergies) && chosen.length > 0 && (!blocks || isCleared);
+  // Nobody has reviewed it before all that speaks against it is there.
+  const isChecking = looked.loading || areStillLoading(allergies);
+  const mayApprove = !isChecking && chosen.length > 0 && (!blocks || isCleared);
   const chosenIds = chosen.map(line => line.orderId);
   const howMany = chosen.length === row.lines.length ? '' : ` ${chosen.length} of ${row.lines.length}`;
   const tick = (orderId: string, on: boolean) =>
@@ -62,9 +75,12 @@ export function PrescriptionReview(props: PrescriptionReviewProps) {
       onSubmit={() => mayApprove && onApprove(chosenIds)}
       foot={
         <>
-          <Button variant="default" mr="auto" onClick={onClose} disabled={busy}>
+          <Button variant="default" onClick={onClose} disabled={busy}>
             Close
           </Button>
+          <Text role="status" size="sm" c="dimmed" mr="auto">
+            {isChecking && 'Checking allergies and interactions…'}
+          </Text>
           <Button
             variant="default"
             onClick={() => onReturn(chosenIds)}
@@ -80,8 +96,19 @@ export function PrescriptionReview(props: PrescriptionReviewProps) {
     >
       {/* With them the head may need a second line. */}
       <Below
-        of={[{ data: allergies.kind === 'loading' ? undefined : allergies, error: null, waiting: false }]}
+        of={[
+          { data: allergies.kind === 'loading' ? undefined : allergies, error: null, waiting: false },
+          looked,
+        ]}
       >
+        {isUnread && (
+          <Alert role="alert" color="warning" py={8} mb="sm" icon={<IconAlertTriangle size={18} />}>
+            <b>{NOT_CHECKED}:</b> what became known in the last minutes may be missing here.{' '}
+            <Button size="compact-xs" variant="default" loading={looked.refreshing} onClick={looked.reload}>
+              Try again
+            </Button>
+          </Alert>
+        )}
         <Text size="sm" c="dimmed" mb="sm">
           from {row.doctor} · {row.department} · {formatDateTime(row.createdAtRaw)}
         </Text>

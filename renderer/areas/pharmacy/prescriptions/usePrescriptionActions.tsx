@@ -60,6 +60,17 @@ async function named<T>(what: string, step: () => Promise<T>): Promise<T> {
   }
 }
 
+/** What speaks against a prescription by now: its list may be half a minute old. Or nobody can say. */
+async function speaksAgainst(row: Row): Promise<boolean> {
+  try {
+    const now = (await pharmacyService.getPendingPrescription(row)) ?? row;
+    return needsOwnReview(now) || (await isAllergicTo(now));
+  } catch (error) {
+    // Without a connection nobody knows more than the list.
+    return !isOfflineError(error) || needsOwnReview(row) || (await isAllergicTo(row));
+  }
+}
+
 /** What the patient's record has against a prescription, though its server has found nothing; or nobody can say. */
 async function isAllergicTo({ patientId, person, lines }: Row): Promise<boolean> {
   if (!patientId) return false;
@@ -133,10 +144,10 @@ export function usePrescriptionActions({ reload, rows = [] }: Lists) {
   const approveAll = useAction(
     async (rows: readonly Row[]) => {
       // What decision support speaks against is looked at one by one.
-      const against = await Promise.all(rows.map(isAllergicTo));
+      const against = await Promise.all(rows.map(speaksAgainst));
       const open = await named('Batch approve failed: ', () => Promise.all(rows.map(unlessDecidedInPart)));
       const changed = rows.filter((_, at) => !open[at]);
-      const grave = rows.filter((row, at) => open[at] && (needsOwnReview(row) || against[at]));
+      const grave = rows.filter((_, at) => open[at] && against[at]);
       const ready = open.filter(each => each !== undefined).filter(({ row }) => !grave.includes(row));
       const results = await named('Batch approve failed: ', () => approveAtOnce(ready));
       const { success, notice: failed } = summariseBatchResults(results, 'approve');
@@ -259,7 +270,7 @@ export function usePrescriptionActions({ reload, rows = [] }: Lists) {
           <PrescriptionReview
             key={first.id}
             row={first}
-            now={rows.find(({ id }) => id === first.id) ?? first}
+            listed={rows.find(({ id }) => id === first.id) ?? first}
             busy={approve.busy}
             onApprove={orderIds => approve.run(first, orderIds)}
             onReturn={orderIds => {

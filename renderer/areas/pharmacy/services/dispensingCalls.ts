@@ -21,7 +21,7 @@ import type { OrderStock } from './medicationOrdersService';
 import { owingRecordOf } from './owings';
 import { pharmacy, pharmacyList, pharmacyPage, pharmacyRecord } from './pharmacyCalls';
 import type { PharmacyRoute } from './pharmacyRoutes';
-import { type PharmacyPrescriptionRow, prescriptionRowOf } from './prescriptionRows';
+import { orderIdsOf, type PharmacyPrescriptionRow, prescriptionRowOf } from './prescriptionRows';
 import { needUndecided, ofOrder } from './undecidedOrders';
 import { withWaitingCollections, withWaitingSteps } from './waitingSteps';
 
@@ -174,10 +174,20 @@ const orderStep = (
     decidedOn: decidedOn && ofOrder(decidedOn, orderId),
   });
 
+const getPendingPrescriptions = prescriptionsAt('pendingPrescriptions');
+
 /** Prescriptions on their way from the prescriber to the patient's hand. */
 export const dispensingCalls = {
   /** Those that a pharmacist has not looked at yet. */
-  getPendingPrescriptions: prescriptionsAt('pendingPrescriptions'),
+  getPendingPrescriptions,
+  /** One of them with what speaks against it by now; nothing where it waits no longer. */
+  getPendingPrescription: async (
+    known: PharmacyPrescriptionRow,
+    signal?: AbortSignal,
+  ): Promise<PharmacyPrescriptionRow | undefined> => {
+    const { rows } = await getPendingPrescriptions({ search: known.rxId, limit: 25 }, signal);
+    return rows.find(row => orderIdsOf(row).some(id => orderIdsOf(known).includes(id)));
+  },
   getPrescriptions: prescriptionsAt('prescriptions'),
   needUndecided,
   approvePrescription: (orderId: string, decidedOn?: DecidedOn) =>
