@@ -241,7 +241,11 @@ test('nobody approves before what became known since the list was read has come,
   const waits = { prescriptionId: 'ace', status: 'pending', patientId: patient._id };
   await world.put('ehr', 'orders', [{ ...model, ...order, ...waits }]);
   await show(PrescriptionsPage);
+  const listed = () => page.getByRole('button', { name: /^Review / }).elements().length;
+  await expect.poll(listed).toBeGreaterThan(1);
   await page.getByRole('searchbox').fill('RX-ACE');
+  // It stands there before the search has been answered, too.
+  await expect.poll(listed).toBe(1);
   await expect.element(button('Review RX-ACE')).toBeEnabled();
 
   await world.fail({ server: 'ehr', mode: 'status', status: 500, path: 'pending' });
