@@ -82,8 +82,8 @@ const OPERATIONS: Readonly<Record<string, readonly Operation[]>> = {
     ['Plaster change, right ankle', 20, 'Fracture of the right ankle'],
   ],
   eye: [
-    ['Cataract, right eye', 25, 'Cataract, right eye'],
-    ['Cataract, left eye', 25, 'Cataract, left eye'],
+    ['Cataract surgery, right eye', 25, 'Cataract, right eye'],
+    ['Cataract surgery, left eye', 25, 'Cataract, left eye'],
     ['Pterygium, right eye', 20, 'Pterygium, right eye'],
     ['Lid repair, left eye', 30, 'Injury of the left lid'],
   ],

@@ -143,18 +143,18 @@ test('nobody pays for the hours in which an operation was forgotten, nor for ano
 });
 
 test('an operation of which nobody knows the price waits for the billing office, until the theatre names one', async () => {
-  const charge = await chargeOf(await operate('Wire removal', 60, { hourlyRate: 0 }));
-  expect(await account()).toEqual(['posted Wire removal 0']);
+  const charge = await chargeOf(await operate('Rib resection', 60, { hourlyRate: 0 }));
+  expect(await account()).toEqual(['posted Rib resection 0']);
   const consolidate = () => ask('POST', `/invoicing/encounters/${stay._id}/consolidate`);
   expect(await consolidate()).toMatchObject({ code: 'PRICE_MISSING' });
-  const costItems = [{ description: 'Wire removal', quantity: 1, unitCost: 150 }];
+  const costItems = [{ description: 'Rib resection', quantity: 1, unitCost: 150 }];
   await ask('PATCH', `${theatres}/charges/${charge._id}`, { costItems });
   expect((await consolidate()).status).toBe(201);
-  expect(await account()).toEqual(['billed Wire removal 150']);
+  expect(await account()).toEqual(['billed Rib resection 150']);
 });
 
 test('an older operation is charged when somebody asks for it, and the billing office hears what the list lacks', async () => {
-  const id = await operate('Wire removal', 60);
+  const id = await operate('Rib resection', 60);
   const told = async () =>
     (await world.records('ehr', 'notifications')).filter(each => each.title === 'Operation without a price');
   expect(await told()).toMatchObject([{ patientId: stay.patientId }]);
