@@ -11,6 +11,7 @@ import { formatDateTime } from '#core/kit/dates';
 import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { FactList } from '#ui/page/FactList';
+import { BelowHead } from '#ui/people/BelowHead';
 import { PatientBar } from '#ui/people/PatientBar';
 import { bedInWords } from '../services/activeShift';
 import type { NurseRow } from './worklistRow';
@@ -49,14 +50,14 @@ export function QuickView({ row, tasks, onClose, onOpen, onVitals }: QuickViewPr
       size={640}
       onClose={onClose}
       foot={
-        <>
+        <BelowHead patientId={row._id}>
           {!row.isDeceased && (
             <Button variant="default" onClick={onVitals}>
               Record vitals
             </Button>
           )}
           <Button onClick={onOpen}>Open patient</Button>
-        </>
+        </BelowHead>
       }
     >
       <PatientBar patient={patient} {...allergies} />

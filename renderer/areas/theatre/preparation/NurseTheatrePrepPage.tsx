@@ -22,6 +22,7 @@ import { EmptyState } from '#ui/feedback/EmptyState';
 import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import { PageHeader } from '#ui/page/PageHeader';
 import { ViewTabs } from '#ui/page/ViewTabs';
+import { BelowHead } from '#ui/people/BelowHead';
 import { PatientLine } from '#ui/people/PatientBar';
 import type { ScreenProps } from '#ui/shell/screen';
 import { PREOP_READINESS_CHECKS } from '../services/checklists';
@@ -118,16 +119,18 @@ function PreOpChecklist({ booking, ticks, onTick, onClose, onDone }: ChecklistPr
           <h4>Nurse Pre-Op Checklist</h4>
           <PatientLine patient={patient} allergies={allergies} />
           <div>
-            {PREOP_READINESS_CHECKS.map(({ key, label }) => (
-              <Checkbox
-                key={key}
-                label={label}
-                description={facts[key]}
-                checked={ticks[key] ?? false}
-                disabled={save.busy}
-                onChange={event => onTick(key, event.currentTarget.checked)}
-              />
-            ))}
+            <BelowHead patientId={patientId} untilKnown>
+              {PREOP_READINESS_CHECKS.map(({ key, label }) => (
+                <Checkbox
+                  key={key}
+                  label={label}
+                  description={facts[key]}
+                  checked={ticks[key] ?? false}
+                  disabled={save.busy}
+                  onChange={event => onTick(key, event.currentTarget.checked)}
+                />
+              ))}
+            </BelowHead>
           </div>
           {bed && (
             <PatientFast
