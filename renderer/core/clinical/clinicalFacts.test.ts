@@ -13,7 +13,7 @@ import { CYCLE_COUNTS, RESULT_DANGERS, WATCHED_MEDICINES } from './resultDangers
 import { SLOW_RELEASE } from './slowRelease';
 import { STI_DOSES } from './stiDoses';
 import { POSSIBLE_VALUES } from './testFacts';
-import { VACCINES } from './vaccineFacts';
+import { SMALL_AT_BIRTH, VACCINES } from './vaccineFacts';
 
 const plain = (text: string) => text.replaceAll('\u00A0', ' ').replaceAll('|', '/');
 const table = (titles: readonly string[], rows: readonly (readonly unknown[])[]) =>
@@ -71,6 +71,7 @@ renderer/core/clinical/clinicalFacts.test.ts -u\`.
 - Gonorrhoea: the guidelines give 250 mg, 500 mg and 1 g of ceftriaxone. Choose one.
 - Gentamicin 240 mg with doxycycline against urethral discharge stands in no guideline that we know.
 - Pyridoxine beside preventive isoniazid: the guidelines give 10 to 25 mg a day.
+- BCG of a baby that was born before ${SMALL_AT_BIRTH.weeks} weeks or with less than ${SMALL_AT_BIRTH.grams} g: whoever gives it is told to ask a doctor whether it should wait.
 - Every limit for weak kidneys ("kidneys under", in mL per minute).
 
 ## Highest usual doses

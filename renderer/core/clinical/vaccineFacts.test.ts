@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { countsFrom, gapBefore, sharesVaccine } from './vaccineFacts';
+import { askAboutSmallness, countsFrom, gapBefore, sharesVaccine } from './vaccineFacts';
 
 test.each([
   ['Hepatitis B', 'Pentavalent', true],
@@ -25,3 +25,16 @@ test.each([
   const dose = { vaccineName, doseNumber };
   expect([countsFrom(dose, planned), gapBefore(dose)]).toEqual([from, gap]);
 });
+
+const QUESTION = 'ask the doctor whether BCG should wait';
+test.each([
+  ['BCG', { weeks: 27, grams: 980, ageDays: 1 }, `Born at 27 weeks, 980 g: ${QUESTION}`],
+  ['BCG', { weeks: 33, grams: 1400, ageDays: 1 }, `Born at 33 weeks, 1400 g: ${QUESTION}`],
+  ['BCG', { grams: 1400, ageDays: 1 }, `Born with 1400 g: ${QUESTION}`],
+  ['BCG', { weeks: 38, grams: 2900, ageDays: 1 }, ''],
+  ['BCG', { ageDays: 1 }, ''],
+  ['BCG', { weeks: 27, grams: 980, ageDays: 300 }, ''],
+  ['Hepatitis B', { weeks: 27, grams: 980, ageDays: 1 }, ''],
+])('%s for a baby born so: %o', (vaccineName, born, question) =>
+  expect(askAboutSmallness({ vaccineName }, born)).toBe(question),
+);

@@ -86,3 +86,29 @@ export function countsFrom(dose: Dose, planned = 0): number {
   const least = isBooster(dose) ? BOOSTER.fromDays : (factsOf(dose)?.fromDays ?? planned);
   return Math.max(0, Math.min(least, planned || least) - GRACE_DAYS);
 }
+
+/** Whoever was born earlier or smaller gets BCG after a doctor's word. A hospital's physician has to confirm both numbers. */
+export const SMALL_AT_BIRTH = { weeks: 32, grams: 1500 };
+/** By then also those who were born at 24 weeks have come to their term. */
+const TO_TERM_DAYS = 112;
+
+interface AtBirth {
+  weeks?: number;
+  grams?: number;
+  /** How old it is now. */
+  ageDays?: number;
+}
+
+/** Only of a baby's BCG somebody has to know how it was born. */
+export const dependsOnBirth = (dose: Dose, ageDays: number | undefined): boolean =>
+  sharesVaccine(dose, { vaccineName: 'BCG' }) && ageDays !== undefined && ageDays < TO_TERM_DAYS;
+
+/** "Born at 27 weeks, 980 g: ask the doctor whether BCG should wait"; else empty. It forbids nothing. */
+export function askAboutSmallness(dose: Dose, { weeks, grams, ageDays }: AtBirth): string {
+  const isSmall =
+    (weeks ?? SMALL_AT_BIRTH.weeks) < SMALL_AT_BIRTH.weeks ||
+    (grams ?? SMALL_AT_BIRTH.grams) < SMALL_AT_BIRTH.grams;
+  if (!isSmall || !dependsOnBirth(dose, ageDays)) return '';
+  const born = [weeks && `at ${weeks} weeks`, grams && `${grams} g`].filter(Boolean).join(', ');
+  return `Born ${weeks ? '' : 'with '}${born}: ask the doctor whether ${dose.vaccineName} should wait`;
+}

@@ -1,6 +1,14 @@
 import { emitDataChanged } from '#core/events/dataChanged';
 import { apiClient, type PostOptions } from '#core/http/apiClient';
-import { expectList, expectRecord, type Fields, inside, isRecord, writtenRecord } from '#core/kit/answers';
+import {
+  expectList,
+  expectRecord,
+  type Fields,
+  idOf,
+  inside,
+  isRecord,
+  writtenRecord,
+} from '#core/kit/answers';
 import { path } from '#core/kit/paths';
 import { type ReadQuery, readAsSent } from '#core/session/facilityReads';
 import { getFacilityScope } from '#core/session/requestScope';
@@ -76,6 +84,12 @@ export const birthCalls = {
       await apiClient.get('/registry/child/search', { ...query, ...alone }, { signal }),
       'children',
     ),
+  /** The registration of one child; nothing where it was born elsewhere. */
+  getBirthOfChild: async (patientId: string, signal?: AbortSignal): Promise<Birth | undefined> => {
+    const found = await birthCalls.searchChildren({ search: patientId, page: 1, limit: 5 }, signal);
+    const own = found.find(each => idOf(each.patientId) === patientId);
+    return own?.birthRegistryId ? birthCalls.getBirth(own.birthRegistryId, signal) : undefined;
+  },
   /** All babies of one delivery. */
   getDeliveryGroup: async (groupId: string, signal?: AbortSignal): Promise<Birth[]> =>
     birthOf.list(await apiClient.get(path`/registry/delivery-group/${groupId}`, alone, { signal })),

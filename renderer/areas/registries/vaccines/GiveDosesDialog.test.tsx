@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import type { Fields } from '#core/kit/answers';
+import { toIsoDay } from '#core/kit/dates';
 import { startWork } from '#ui/testing/startWork';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
 import { plannedDoseOf } from '../services/plannedDose';
@@ -52,6 +53,23 @@ test('whoever has asked a doctor is not told of the allergy as if they had not k
   const outcome = page.getByRole('dialog', { name: '1 of 1 dose recorded' });
   await expect.element(outcome).toBeVisible();
   await expect.element(outcome).not.toHaveTextContent('allergy');
+});
+
+test('of a baby that was born far too early whoever gives BCG reads to ask a doctor first', async () => {
+  const { world, planned, child } = await someBcg();
+  const baby = { ...child, dateOfBirth: toIsoDay(new Date()) };
+  await world.put('ehr', 'patients', [baby]);
+  const born = { childPatientId: child._id, facilityId: child.facilityId, dateOfBirth: baby.dateOfBirth };
+  const others = await world.records('ehr', 'births');
+  const known = others.find(({ childPatientId }) => childPatientId === child._id);
+  await world.put('ehr', 'births', [
+    { _id: 'b1', ...known, ...born, gestationalAgeWeeks: 27, birthWeightGrams: 980 },
+  ]);
+  await open(baby, planned);
+  await expect
+    .element(page.getByText('Born at 27 weeks, 980 g: ask the doctor whether BCG should wait.'))
+    .toBeVisible();
+  await expect.element(bcg).toBeChecked();
 });
 
 test('one that is known already lets nobody overtake the others', async () => {

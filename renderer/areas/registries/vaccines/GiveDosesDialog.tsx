@@ -5,9 +5,11 @@ import { usePatientAllergies } from '#areas/patients/services/usePatientAllergie
 import { useWholePatient } from '#areas/patients/shared/useWholePatient';
 import { knownAllergiesTo } from '#areas/pharmacy/services/medicineChecks';
 import { areStillLoading } from '#core/clinical/allergyState';
+import { askAboutSmallness, dependsOnBirth } from '#core/clinical/vaccineFacts';
+import { ageDaysOf } from '#core/clinical/vitalLimits';
 import { nameWithMark } from '#core/display/babies';
 import { getUserDisplayName } from '#core/display/names';
-import { isOfflineError } from '#core/http/ApiError';
+import { isOfflineError, isRefusal } from '#core/http/ApiError';
 import { serverNow } from '#core/http/serverTime';
 import { waitingWrites } from '#core/http/waitingWrites';
 import { type Fields, idOf } from '#core/kit/answers';
@@ -26,6 +28,7 @@ import { formatShortDate, getDoseStatus, givenByText } from '../services/doseSta
 import { loadDoseHistory, reactionAgainst } from '../services/immunizationReactions';
 import { immunizationService, type VaccineStockItem } from '../services/immunizationService';
 import type { PlannedDose } from '../services/plannedDose';
+import { registryService } from '../services/registryService';
 import { withWaitingRecords } from '../services/waitingDoses';
 import { DoseSourcePicker } from './DoseSourcePicker';
 import { type DoseSource, doses as doseCount, shownBatch, usualSource } from './doseSources';
@@ -103,6 +106,21 @@ export function GiveDosesDialog({ child, doses: asked, onClose, onDone }: GiveDo
     },
     every: 0,
   });
+  const ageDays = ageDaysOf(patient);
+  const birth = useLoaded({
+    choice: [patientId],
+    when: doses.some(dose => dependsOnBirth(dose, ageDays)),
+    load: async signal => (await registryService.getBirthOfChild(patientId, signal)) ?? null,
+    every: 0,
+  });
+  /** What whoever gives it has to ask first, of a baby that was born early or small. */
+  const questionAbout = (dose: PlannedDose): string => {
+    const { gestationalAgeWeeks: weeks, weightGrams: grams } = birth.data ?? {};
+    const isUnread = birth.data === undefined && birth.error && !isRefusal(birth.error);
+    return isUnread && dependsOnBirth(dose, ageDays)
+      ? 'Weeks and weight at birth could not be loaded: look at them first'
+      : askAboutSmallness(dose, { weeks, grams, ageDays });
+  };
   const known = history.data;
   const allergyTo: AllergyTo = dose =>
     knownAllergiesTo(
@@ -191,7 +209,7 @@ export function GiveDosesDialog({ child, doses: asked, onClose, onDone }: GiveDo
   const recent = lately(known?.recorded ?? [], now);
   const [only] = doses.length === 1 ? doses : [];
   // Whoever is faster than the allergies must not record what they speak against.
-  const isKnown = isReady && !areStillLoading(allergies);
+  const isKnown = isReady && !birth.loading && !areStillLoading(allergies);
   const mayRecord = isKnown && given.length > 0 && problems.length === 0 && !isFuture && givenAt !== '';
   return (
     <Dialog
@@ -297,6 +315,7 @@ export function GiveDosesDialog({ child, doses: asked, onClose, onDone }: GiveDo
             const recorded = recordedOf(dose);
             const status = getDoseStatus(recorded ?? dose, now);
             const isChosen = chosen.has(dose._id);
+            const question = questionAbout(dose);
             const staffNote = staffNotes?.get(dose.scheduleTemplateId);
             return (
               <section
@@ -327,6 +346,7 @@ export function GiveDosesDialog({ child, doses: asked, onClose, onDone }: GiveDo
                   {caution.reaction && !recorded ? 'Check before giving' : status.label}
                 </Tag>
                 <div>
+                  {question && !recorded && <p className="gv-held">{question}.</p>}
                   {isChosen && caution.reaction && (
                     <TextInput
                       label="Which doctor has agreed?"

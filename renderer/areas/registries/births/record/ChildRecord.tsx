@@ -9,7 +9,7 @@ import { isPatientDeceased } from '#areas/patients/shared/patientState';
 import { useWholePatient } from '#areas/patients/shared/useWholePatient';
 import { nameWithMark } from '#core/display/babies';
 import { formatHeight, formatWeight } from '#core/display/measures';
-import { asText, idOf } from '#core/kit/answers';
+import { asText } from '#core/kit/answers';
 import { type DateValue, formatDay } from '#core/kit/dates';
 import { ActionErrors } from '#ui/data/ActionError';
 import { Below } from '#ui/data/Below';
@@ -66,10 +66,7 @@ async function findBirth(
   const known = birth?._id || birthId;
   if (known) return registryService.getBirth(known, signal);
   // Whoever has no record yet is nobody whom a search could find.
-  if (!patientId) return birth;
-  const found = await registryService.searchChildren({ search: patientId, page: 1, limit: 5 }, signal);
-  const own = found.find(each => idOf(each.patientId) === patientId);
-  return own?.birthRegistryId ? registryService.getBirth(own.birthRegistryId, signal) : undefined;
+  return patientId ? registryService.getBirthOfChild(patientId, signal) : birth;
 }
 
 /** "3.2 kg (at birth)": a child is another one some weeks later. */
