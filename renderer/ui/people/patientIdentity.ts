@@ -1,6 +1,6 @@
 import { nameWithMark } from '#core/display/babies';
 import { asText, firstOf } from '#core/kit/answers';
-import { type DateValue, type DayStyle, dateOnly, formatDay } from '#core/kit/dates';
+import { byHospitalClock, type DateValue, type DayStyle, dateOnly, formatDay } from '#core/kit/dates';
 import { type PatientLike, patientAge, patientNumber } from './patientFacts';
 
 /** What tells one patient from another, as far as the record has it. */
@@ -54,7 +54,7 @@ export function patientMrn(patient: IdentifiedPatient): string {
 /** "Deceased 3 Mar 2026", or an empty text for the living. */
 export const patientDeath = ({ isDeceased, deceasedDate }: IdentifiedPatient): string =>
   deceasedDate
-    ? `Deceased ${formatDay(deceasedDate as DateValue, 'short')}`
+    ? `Deceased ${formatDay(byHospitalClock(deceasedDate as DateValue), 'short')}`
     : isDeceased === true
       ? 'Deceased'
       : '';
