@@ -1,6 +1,9 @@
-import { useEffect, useState } from 'react';
+import { createContext, useEffect, useState } from 'react';
 
 const MOMENT_MS = 600;
+
+/** Which row of its list something stands in; a `SteadyList` says so to what it draws. */
+export const RowPlace = createContext(0);
 
 /**
  * True for a moment after a row's buttons have changed or moved: the second press of a double click was meant for

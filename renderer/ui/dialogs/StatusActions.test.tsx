@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { SteadyList } from '../table/SteadyList';
 import { VeltoProvider } from '../theme/VeltoProvider';
 import { StatusActions } from './StatusActions';
 import { type StatusAction, statusActionOf } from './statusActions';
@@ -125,4 +126,35 @@ test('the second press of a double click does not take the step that follows', a
   expect(start).not.toHaveBeenCalled();
   await button('Start').click();
   await expect.poll(() => start.mock.calls).toHaveLength(1);
+});
+
+test('the second press of a double click does not reach the record that has moved up', async () => {
+  const accepted: string[] = [];
+  const accept = bookingAction({
+    label: 'Accept',
+    warn: false,
+    send: async ({ id }) => {
+      accepted.push(id);
+    },
+  });
+  const list = (...ids: string[]) => (
+    <VeltoProvider>
+      <SteadyList aria-label="Bookings">
+        {ids.map(id => (
+          <li key={id}>
+            <StatusActions of={{ ...booking, id }} actions={[accept]} about={id} />
+          </li>
+        ))}
+      </SteadyList>
+      <p style={{ marginTop: 200 }}>Below</p>
+    </VeltoProvider>
+  );
+  const { rerender } = await render(list('b1', 'b2'));
+  // Under the pointer no row would move.
+  await page.getByText('Below').hover();
+  await rerender(list('b2'));
+  (button('Accept').element() as HTMLElement).click();
+  expect(accepted).toEqual([]);
+  await button('Accept').click();
+  await expect.poll(() => accepted).toEqual(['b2']);
 });

@@ -1,8 +1,8 @@
 import { Button, type ButtonProps, Group } from '@mantine/core';
-import type { ReactNode } from 'react';
+import { type ReactNode, useContext } from 'react';
 import { ActionError } from '../data/ActionError';
 import type { ActionOptions } from '../data/useAction';
-import { useJustChanged } from '../data/useJustChanged';
+import { RowPlace, useJustChanged } from '../data/useJustChanged';
 import type { StatusAction } from './statusActions';
 import { useStatusActions } from './useStatusActions';
 
@@ -26,7 +26,8 @@ const LOOKS: Record<NonNullable<StatusAction<never>['tone']> | 'plain', ButtonPr
 export function StatusActions<Rec>({ of, actions, about, size = 'xs', ...options }: StatusActionsProps<Rec>) {
   const status = useStatusActions<Rec>({ about: () => about, now: () => of, ...options });
   const offered = status.offered(actions, of);
-  const justChanged = useJustChanged(offered.map(action => action.label).join());
+  const place = useContext(RowPlace);
+  const justChanged = useJustChanged([place, ...offered.map(action => action.label)].join());
   if (offered.length === 0 && !status.dialog && !status.error) return null;
   return (
     <>

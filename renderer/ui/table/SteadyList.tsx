@@ -6,6 +6,7 @@ import {
   useLayoutEffect,
   useRef,
 } from 'react';
+import { RowPlace } from '../data/useJustChanged';
 import { NewBelow } from './NewBelow';
 import { ShortPager } from './ShortPager';
 import { usePageOf } from './usePageOf';
@@ -49,7 +50,11 @@ export function SteadyList({
     <>
       <NewBelow names={news.map(() => '')} critical={news.some(isCritical)} />
       <List ref={own} data-rows {...list} {...around}>
-        {shown}
+        {shown.map((row, at) => (
+          <RowPlace key={row.key} value={at}>
+            {row}
+          </RowPlace>
+        ))}
       </List>
       <ShortPager {...pages} label={list['aria-label']} />
     </>

@@ -39,6 +39,8 @@ const actionsOf = (status: string, onStepped: OnStepped): StatusAction<Surveilla
 
 interface AlertRowProps {
   alert: SurveillanceAlert;
+  /** Gets the red edge. */
+  critical: boolean;
   programme: string;
   place: string;
   onStepped: OnStepped;
@@ -46,11 +48,11 @@ interface AlertRowProps {
 }
 
 /** One alert, with the steps that its state offers. */
-export function AlertRow({ alert, programme, place, onStepped, reload }: AlertRowProps) {
+export function AlertRow({ alert, critical, programme, place, onStepped, reload }: AlertRowProps) {
   const { title, summary, severity, status } = alert;
   const actions = useMemo(() => actionsOf(status, onStepped), [status, onStepped]);
   return (
-    <li className="sal-row" data-critical={severityTone(severity) === 'critical' || undefined}>
+    <li className="sal-row" data-critical={critical || undefined}>
       <span className="sal-severity" data-tone={severityTone(severity)}>
         {capitals(severity) || '—'}
       </span>

@@ -15,12 +15,14 @@ import { PageHeader } from '#ui/page/PageHeader';
 import { StatTiles } from '#ui/page/StatTiles';
 import { SearchBox } from '#ui/page/Toolbar';
 import { ViewTabs } from '#ui/page/ViewTabs';
+import { SteadyList } from '#ui/table/SteadyList';
 import { surveillanceApiClient } from '../services/surveillanceApiClient';
 import { isoDateFromToday } from '../services/surveillanceDays';
 import { tileValue } from '../shared/counts';
 import { SurveillancePagination } from '../shared/SurveillancePagination';
 import { useAreas } from '../shared/useAreas';
 import { useSurveillanceNames } from '../shared/useSurveillanceNames';
+import { severityTone } from '../vocabulary';
 import { AlertRow } from './AlertRow';
 import { ALERT_PERIODS } from './alertRules';
 import { useAlerts } from './useAlerts';
@@ -176,18 +178,19 @@ export function AlertsPage({ wanted, onBack, onConfigureRules }: AlertsPageProps
           empty={alerts.narrowed ? 'No alert fits these filters' : 'No alerts in this period'}
         >
           {() => (
-            <ul>
+            <SteadyList aria-label="Alerts">
               {alerts.rows?.map(alert => (
                 <AlertRow
                   key={alert._id}
                   alert={alert}
+                  critical={severityTone(alert.severity) === 'critical'}
                   programme={names.codes.get(asText(alert.programme)) ?? alert.programme}
                   place={areas.nameOf(alert.place)}
                   onStepped={alerts.stepped}
                   reload={alerts}
                 />
               ))}
-            </ul>
+            </SteadyList>
           )}
         </Loaded>
         {isNamed && (

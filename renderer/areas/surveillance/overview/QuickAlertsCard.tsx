@@ -8,6 +8,7 @@ import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { PageCard } from '#ui/page/PageCard';
 import { ViewTabs } from '#ui/page/ViewTabs';
+import { SteadyList } from '#ui/table/SteadyList';
 import { askNewAlerts } from '../services/overviewFigures';
 import { ALERT_CHANGES } from '../services/surveillanceAlert';
 import { surveillanceApiClient } from '../services/surveillanceApiClient';
@@ -76,11 +77,11 @@ const ask = async (tab: AlertTab, signal: AbortSignal) => {
   };
 };
 
-function Alert(props: AlertItem & { onOpen: () => void }) {
-  const { name, description, severity, status, day, time, onOpen } = props;
+function Alert(props: AlertItem & { critical: boolean; onOpen: () => void }) {
+  const { name, description, severity, critical, status, day, time, onOpen } = props;
   const { icon: Icon, color } = LOOKS[severityTone(severity)];
   return (
-    <div className="so-alert" data-severity={severity}>
+    <div className="so-alert" data-critical={critical || undefined}>
       <span
         className="so-mark"
         style={
@@ -157,9 +158,16 @@ export function QuickAlertsCard({ of: { tab, setTab, alerts }, onOpen }: QuickAl
       >
         {({ rows, total }) => (
           <>
-            {rows.map((alert, at) => (
-              <Alert key={alert.id || at} {...alert} onOpen={() => onOpen({ search: alert.name })} />
-            ))}
+            <SteadyList as="div">
+              {rows.map((alert, at) => (
+                <Alert
+                  key={alert.id || at}
+                  {...alert}
+                  critical={severityTone(alert.severity) === 'critical'}
+                  onOpen={() => onOpen({ search: alert.name })}
+                />
+              ))}
+            </SteadyList>
             {total !== rows.length && (
               <Button variant="subtle" size="compact-sm" m="xs" onClick={() => onOpen({ status: tab })}>
                 {rows.length} of {total ?? 'more'} · Open in Alerts
