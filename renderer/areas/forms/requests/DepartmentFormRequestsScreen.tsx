@@ -13,6 +13,7 @@ import { usePrompt } from '#ui/dialogs/usePrompt';
 import { PageCard } from '#ui/page/PageCard';
 import { Toolbar } from '#ui/page/Toolbar';
 import { ViewTabs } from '#ui/page/ViewTabs';
+import { SteadyList } from '#ui/table/SteadyList';
 import { customFormsErrorText } from '../services/customFormsService';
 import {
   FORM_REQUESTS_CHANGED_EVENT,
@@ -123,17 +124,19 @@ export function DepartmentFormRequestsScreen(props: DepartmentFormRequestsScreen
           filter === 'open' ? 'No open form requests.' : 'This department hasn’t asked for any forms yet.'
         }
       >
-        {({ requests, rights: may }) =>
-          requests.map(request => (
-            <RequestRow
-              key={request._id}
-              departmentId={departmentId}
-              request={request}
-              rights={may}
-              onSaid={setNotice}
-            />
-          ))
-        }
+        {({ requests, rights: may }) => (
+          <SteadyList as="div">
+            {requests.map(request => (
+              <RequestRow
+                key={request._id}
+                departmentId={departmentId}
+                request={request}
+                rights={may}
+                onSaid={setNotice}
+              />
+            ))}
+          </SteadyList>
+        )}
       </Loaded>
       {isAsking && (
         <RequestFormDialog

@@ -23,6 +23,7 @@ import { namesakeFacts } from '#ui/people/namesakeFacts';
 import { PatientLine } from '#ui/people/PatientBar';
 import { AdminDashboardShell } from '#ui/shell/AdminDashboardShell';
 import type { ScreenProps } from '#ui/shell/screen';
+import { SteadyList } from '#ui/table/SteadyList';
 import {
   type IcuAdmission,
   type IcuCoverage,
@@ -130,16 +131,18 @@ export function IcuRoundsPage({ user, onNavigate, onLogout, initialOptions }: Ic
             failed="Failed to load ICU admissions."
             empty={<NobodyHere scope={scope} coverage={coverage.data} />}
           >
-            {rows =>
-              rows.map(stay => (
-                <StayCard
-                  key={idOf(stay)}
-                  stay={stay}
-                  isChosen={idOf(stay) === chosenId}
-                  onChoose={() => choose(idOf(stay))}
-                />
-              ))
-            }
+            {rows => (
+              <SteadyList as="div">
+                {rows.map(stay => (
+                  <StayCard
+                    key={idOf(stay)}
+                    stay={stay}
+                    isChosen={idOf(stay) === chosenId}
+                    onChoose={() => choose(idOf(stay))}
+                  />
+                ))}
+              </SteadyList>
+            )}
           </Loaded>
         </PageCard>
         {chosen && !isUnsentStay(chosen) ? (

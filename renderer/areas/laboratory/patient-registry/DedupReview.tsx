@@ -5,6 +5,7 @@ import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
 import type { LoadedState } from '#ui/data/useLoaded';
 import { usePrompt } from '#ui/dialogs/usePrompt';
+import { SteadyList } from '#ui/table/SteadyList';
 import { type DedupReviewTask, patientIndexService } from '../services/patientIndexService';
 import { CandidateList } from './CandidateList';
 import { candidateText, DEDUP_REVIEW_STATUSES } from './registryRules';
@@ -81,7 +82,7 @@ export function DedupReview({ tasks }: { tasks: LoadedState<DedupReviewTask[]> }
         empty="No dedup review tasks. Ambiguous walk-in registrations land here."
       >
         {rows => (
-          <div className="ed-stack">
+          <SteadyList as="div" className="ed-stack">
             {rows.map(task => {
               const { matches = [], status = '' } = task;
               const [best] = matches;
@@ -141,7 +142,7 @@ export function DedupReview({ tasks }: { tasks: LoadedState<DedupReviewTask[]> }
                 </section>
               );
             })}
-          </div>
+          </SteadyList>
         )}
       </Loaded>
     </>

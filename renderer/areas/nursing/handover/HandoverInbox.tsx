@@ -12,6 +12,7 @@ import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { NoticeRoom } from '#ui/page/NoticeRoom';
+import { SteadyList } from '#ui/table/SteadyList';
 import type { ShiftBed } from '../services/activeShift';
 import { type Handover, handoverService } from '../services/handoverService';
 import { identifiersOf } from '../tasks/nurseTasks';
@@ -175,7 +176,7 @@ function TakeOverDialog({ handovers, beds, from, reload, onTaken, onClose }: Tak
       )}
     >
       <ActionError of={takeOver} />
-      <ul className="ho-patients">
+      <SteadyList className="ho-patients">
         {handovers.map(row => (
           <li key={idOf(row)}>
             <strong>{handoverPatient(row)}</strong>{' '}
@@ -184,7 +185,7 @@ function TakeOverDialog({ handovers, beds, from, reload, onTaken, onClose }: Tak
             <HandoverFacts of={row} />
           </li>
         ))}
-      </ul>
+      </SteadyList>
     </Dialog>
   );
 }

@@ -11,6 +11,7 @@ import { PageCard } from '#ui/page/PageCard';
 import { StatTiles } from '#ui/page/StatTiles';
 import { SearchBox, Toolbar } from '#ui/page/Toolbar';
 import { ViewTabs } from '#ui/page/ViewTabs';
+import { SteadyList } from '#ui/table/SteadyList';
 import { STAFF_REQUEST_STATUS } from '../vocabulary';
 import { ApproveStaffRequestDialog } from './ApproveStaffRequestDialog';
 import { DepartmentChips } from './DepartmentChips';
@@ -90,7 +91,7 @@ export function DepartmentStaffRequestsPanel({
               </p>
             );
           return (
-            <ul className="sreq" aria-label="Staff requests">
+            <SteadyList className="sreq" aria-label="Staff requests">
               {shown.map(request => (
                 <RequestCard
                   key={request._id}
@@ -99,7 +100,7 @@ export function DepartmentStaffRequestsPanel({
                   onReject={canDecide ? () => setRejecting(request) : undefined}
                 />
               ))}
-            </ul>
+            </SteadyList>
           );
         }}
       </Loaded>

@@ -3,6 +3,7 @@ import { Tag } from '#ui/badges/Tag';
 import { Loaded } from '#ui/data/Loaded';
 import type { LoadedState } from '#ui/data/useLoaded';
 import { PageCard } from '#ui/page/PageCard';
+import { SteadyList } from '#ui/table/SteadyList';
 import type { SlotViolationRow } from '../services/rosterService';
 import { isBroken, RULE_CODES, VIOLATION_SEVERITIES } from '../vocabulary';
 import { countOf, weekdayAndDay } from './rosterRules';
@@ -72,29 +73,29 @@ export function RuleViolationsList({ rows, periodStatus, onOpen }: RuleViolation
         {() => (
           <div className="ra-list" data-urgent={isLive || undefined}>
             <p>Open a shift to give it to someone else.</p>
-            <ul aria-label="Shifts breaking a rule">
+            <SteadyList aria-label="Shifts breaking a rule">
               {open.map(row => (
                 <Row key={row.slotId} row={row} onOpen={onOpen} />
               ))}
-            </ul>
+            </SteadyList>
             {notes.length > 0 && (
               <>
                 <p>Worth a look, though no rule is broken.</p>
-                <ul aria-label="Worth a look">
+                <SteadyList aria-label="Worth a look">
                   {notes.map(row => (
                     <Row key={row.slotId} row={row} onOpen={onOpen} />
                   ))}
-                </ul>
+                </SteadyList>
               </>
             )}
             {accepted.length > 0 && (
               <>
                 <p>Accepted with a reason: kept here so the decision can be looked at again.</p>
-                <ul aria-label="Accepted with a reason">
+                <SteadyList aria-label="Accepted with a reason">
                   {accepted.map(row => (
                     <Row key={row.slotId} row={row} onOpen={onOpen} />
                   ))}
-                </ul>
+                </SteadyList>
               </>
             )}
             <p>Checked against the rules as they are now, not as they were when the shift was given out.</p>

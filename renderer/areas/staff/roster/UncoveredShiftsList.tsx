@@ -8,6 +8,7 @@ import type { LoadedState } from '#ui/data/useLoaded';
 import { usePrompt } from '#ui/dialogs/usePrompt';
 import { PageCard } from '#ui/page/PageCard';
 import { ViewTabs } from '#ui/page/ViewTabs';
+import { SteadyList } from '#ui/table/SteadyList';
 import { rosterService, type UncoveredShift } from '../services/rosterService';
 import { NoticeBar } from './NoticeBar';
 import { type Notice, weekdayAndDay } from './rosterRules';
@@ -97,7 +98,7 @@ export function UncoveredShiftsList(props: UncoveredShiftsListProps) {
       >
         {() => (
           <div className="ra-list" data-urgent={inScope.some(needsAttention) || undefined}>
-            <ul aria-label="Uncovered shifts">
+            <SteadyList aria-label="Uncovered shifts">
               {shown.map(row => {
                 const unit = unitNames.get(row.unitId);
                 const where =
@@ -118,7 +119,7 @@ export function UncoveredShiftsList(props: UncoveredShiftsListProps) {
                   </li>
                 );
               })}
-            </ul>
+            </SteadyList>
             {shown.length < inScope.length && (
               <Button variant="subtle" size="xs" onClick={() => setShowsAll(true)}>
                 Show {inScope.length - shown.length} more

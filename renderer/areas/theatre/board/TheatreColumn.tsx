@@ -5,6 +5,7 @@ import { useRosterZone } from '#areas/staff/services/useRosterClock';
 import { counted } from '#core/display/counts';
 import { facilityClock } from '#core/display/facilityTime';
 import { lengthText } from '#core/display/lengths';
+import { SteadyList } from '#ui/table/SteadyList';
 import type { TheatreBooking } from '../services/theatreBooking';
 import type { TheatreBoardEntry } from '../services/theatreRecords';
 import { blockerTexts, expectedEnd, lateness } from '../shared/caseRules';
@@ -121,9 +122,11 @@ export const TheatreColumn = memo(function TheatreColumn({ theatre, now, onOpen 
           )}
         </h4>
       )}
-      {[...(showsDone ? done : []), ...open].map(each => (
-        <BoardCaseRow key={each._id} of={each} now={now} onOpen={onOpen} />
-      ))}
+      <SteadyList as="div">
+        {[...(showsDone ? done : []), ...open].map(each => (
+          <BoardCaseRow key={each._id} of={each} now={now} onOpen={onOpen} />
+        ))}
+      </SteadyList>
     </section>
   );
 });

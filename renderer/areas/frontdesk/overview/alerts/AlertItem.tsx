@@ -4,13 +4,14 @@ import { alertLevel, describeAlert, type PatientAlert } from './patientAlerts';
 
 interface AlertItemProps {
   alert: PatientAlert;
+  critical: boolean;
   onOpen: (alert: PatientAlert) => void;
 }
 
-export function AlertItem({ alert, onOpen }: AlertItemProps) {
+export function AlertItem({ alert, critical, onOpen }: AlertItemProps) {
   const { name, facts, reason } = describeAlert(alert);
   return (
-    <UnstyledButton className="ov-item" data-level={alert._alertLevel} onClick={() => onOpen(alert)}>
+    <UnstyledButton className="ov-item" data-critical={critical || undefined} onClick={() => onOpen(alert)}>
       <span className="ov-item-head">
         <b>{name}</b>
         <alertLevel.Badge of={alert._alertLevel} />

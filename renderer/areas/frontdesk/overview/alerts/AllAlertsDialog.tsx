@@ -5,6 +5,7 @@ import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { EmptyState } from '#ui/feedback/EmptyState';
 import { ViewTabs } from '#ui/page/ViewTabs';
+import { SteadyList } from '#ui/table/SteadyList';
 import { AlertItem } from './AlertItem';
 import { MissingLevels } from './MissingLevels';
 import { PageNavigator } from './PageNavigator';
@@ -51,11 +52,16 @@ export function AllAlertsDialog({ first, onOpen, onClose }: AllAlertsDialogProps
           return (
             <>
               <MissingLevels levels={missing} from={all} />
-              <div className="ov-list">
+              <SteadyList as="div" className="ov-list">
                 {rows.slice((page - 1) * PAGE, page * PAGE).map(alert => (
-                  <AlertItem key={`${alert._alertLevel} ${idOf(alert)}`} alert={alert} onOpen={onOpen} />
+                  <AlertItem
+                    key={`${alert._alertLevel} ${idOf(alert)}`}
+                    alert={alert}
+                    critical={alert._alertLevel === 'critical'}
+                    onOpen={onOpen}
+                  />
                 ))}
-              </div>
+              </SteadyList>
               {rows.length === 0 && missing.length === 0 && (
                 <EmptyState
                   type="patients"

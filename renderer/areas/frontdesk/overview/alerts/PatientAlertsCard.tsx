@@ -5,6 +5,7 @@ import type { LoadedState } from '#ui/data/useLoaded';
 import { EmptyState } from '#ui/feedback/EmptyState';
 import { PageCard } from '#ui/page/PageCard';
 import { ViewTabs } from '#ui/page/ViewTabs';
+import { SteadyList } from '#ui/table/SteadyList';
 import { ViewAll } from '../ViewAll';
 import { AlertItem } from './AlertItem';
 import { AllAlertsDialog } from './AllAlertsDialog';
@@ -42,9 +43,16 @@ export function PatientAlertsCard({ from, onOpen }: PatientAlertsCardProps) {
           return (
             <>
               <MissingLevels levels={missing} from={from} />
-              {shown.map(alert => (
-                <AlertItem key={`${alert._alertLevel} ${idOf(alert)}`} alert={alert} onOpen={onOpen} />
-              ))}
+              <SteadyList as="div">
+                {shown.map(alert => (
+                  <AlertItem
+                    key={`${alert._alertLevel} ${idOf(alert)}`}
+                    alert={alert}
+                    critical={alert._alertLevel === 'critical'}
+                    onOpen={onOpen}
+                  />
+                ))}
+              </SteadyList>
               {shown.length === 0 && missing.length === 0 && (
                 <EmptyState
                   type="patients"

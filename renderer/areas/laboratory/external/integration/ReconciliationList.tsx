@@ -13,6 +13,7 @@ import { useDraft } from '#ui/dialogs/useDraft';
 import { usePrompt } from '#ui/dialogs/usePrompt';
 import { IdentityLine } from '#ui/people/IdentityLine';
 import { patientName } from '#ui/people/patientFacts';
+import { SteadyList } from '#ui/table/SteadyList';
 import {
   diagnosticsExchangeService,
   type ReconciliationEntry,
@@ -59,53 +60,55 @@ export function ReconciliationList({ entries }: { entries: LoadedState<Page<Reco
         empty="Reconciliation queue is empty — every inbound result matched its patient and order. 🎉"
       >
         {page => (
-          <div className="ed-stack" style={{ padding: 16 }}>
+          <div style={{ padding: 16 }}>
             <CutNote of={page} />
-            {page.rows.map(entry => (
-              <section key={entry.id} className="ed-card" aria-label={entry.placerOrderNumber}>
-                <Group gap="sm">
-                  <RECONCILIATION_STATUSES.Badge
-                    of={knownOr(RECONCILIATION_STATUSES, entry.status, 'pending')}
-                  />
-                  <b>{RECONCILIATION_REASONS.label(entry.reason)}</b>
-                  <Text size="xs" c="dimmed">
-                    {formatDateTime(entry.createdAt)}
-                  </Text>
-                </Group>
-                <Text size="sm">
-                  {[
-                    `Order #: ${entry.placerOrderNumber ?? '—'}`,
-                    entry.fillerOrderNumber && `Provider accession: ${entry.fillerOrderNumber}`,
-                    entry.claimedPatientId && `Claimed patient: ${entry.claimedPatientId}`,
-                  ]
-                    .filter(Boolean)
-                    .join(' · ')}
-                </Text>
-                <Text size="sm">{(entry.payload?.results ?? []).map(resultText).join(' · ')}</Text>
-                {entry.resolutionNotes && (
-                  <Text size="sm" c="dimmed">
-                    {entry.resolutionNotes}
-                  </Text>
-                )}
-                {knownOr(RECONCILIATION_STATUSES, entry.status, 'pending') === 'pending' && (
-                  <Group gap="xs">
-                    <Button size="xs" onClick={() => setLinked(entry)}>
-                      Link to Order…
-                    </Button>
-                    <Button
-                      size="xs"
-                      variant="default"
-                      c="red.7"
-                      loading={reject.running?.[0] === entry}
-                      disabled={reject.busy}
-                      onClick={() => void reject.run(entry)}
-                    >
-                      Reject
-                    </Button>
+            <SteadyList as="div" className="ed-stack">
+              {page.rows.map(entry => (
+                <section key={entry.id} className="ed-card" aria-label={entry.placerOrderNumber}>
+                  <Group gap="sm">
+                    <RECONCILIATION_STATUSES.Badge
+                      of={knownOr(RECONCILIATION_STATUSES, entry.status, 'pending')}
+                    />
+                    <b>{RECONCILIATION_REASONS.label(entry.reason)}</b>
+                    <Text size="xs" c="dimmed">
+                      {formatDateTime(entry.createdAt)}
+                    </Text>
                   </Group>
-                )}
-              </section>
-            ))}
+                  <Text size="sm">
+                    {[
+                      `Order #: ${entry.placerOrderNumber ?? '—'}`,
+                      entry.fillerOrderNumber && `Provider accession: ${entry.fillerOrderNumber}`,
+                      entry.claimedPatientId && `Claimed patient: ${entry.claimedPatientId}`,
+                    ]
+                      .filter(Boolean)
+                      .join(' · ')}
+                  </Text>
+                  <Text size="sm">{(entry.payload?.results ?? []).map(resultText).join(' · ')}</Text>
+                  {entry.resolutionNotes && (
+                    <Text size="sm" c="dimmed">
+                      {entry.resolutionNotes}
+                    </Text>
+                  )}
+                  {knownOr(RECONCILIATION_STATUSES, entry.status, 'pending') === 'pending' && (
+                    <Group gap="xs">
+                      <Button size="xs" onClick={() => setLinked(entry)}>
+                        Link to Order…
+                      </Button>
+                      <Button
+                        size="xs"
+                        variant="default"
+                        c="red.7"
+                        loading={reject.running?.[0] === entry}
+                        disabled={reject.busy}
+                        onClick={() => void reject.run(entry)}
+                      >
+                        Reject
+                      </Button>
+                    </Group>
+                  )}
+                </section>
+              ))}
+            </SteadyList>
           </div>
         )}
       </Loaded>

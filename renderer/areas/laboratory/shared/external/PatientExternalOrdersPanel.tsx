@@ -15,6 +15,7 @@ import { usePrompt } from '#ui/dialogs/usePrompt';
 import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import { PageCard } from '#ui/page/PageCard';
 import { patientName } from '#ui/people/patientFacts';
+import { SteadyList } from '#ui/table/SteadyList';
 import {
   type ExternalDiagnosticOrder,
   type ExternalOrderItem,
@@ -103,7 +104,7 @@ export function PatientExternalOrdersPanel({ patient }: PatientExternalOrdersPan
       <ActionError of={acknowledge} />
       <Loaded from={orders} failed="Failed to load external orders" empty={none}>
         {rows => (
-          <div className="ed-orders">
+          <SteadyList as="div" className="ed-orders">
             {rows.map(order => (
               <OrderCard
                 key={idOf(order)}
@@ -113,7 +114,7 @@ export function PatientExternalOrdersPanel({ patient }: PatientExternalOrdersPan
                 onTimeline={() => setFollowed(order)}
               />
             ))}
-          </div>
+          </SteadyList>
         )}
       </Loaded>
       {followed && <OrderTimelineModal order={followed} onClose={() => setFollowed(undefined)} />}

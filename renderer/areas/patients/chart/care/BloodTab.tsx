@@ -13,6 +13,7 @@ import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { ReasonDialog } from '#ui/dialogs/ReasonDialog';
 import { PageCard } from '#ui/page/PageCard';
+import { SteadyList } from '#ui/table/SteadyList';
 import { idsOf } from '../../services/patientReads';
 import { newestFirst } from '../../services/recordDates';
 import { keyOf } from '../../shared/cards/cardVocabulary';
@@ -98,7 +99,7 @@ export function BloodTab({ patientId, patientName, readOnly }: BloodTabProps) {
       <PageCard title="Blood requests" count={requests.data?.length} flush>
         <Loaded from={requests} failed="The blood requests could not be loaded." empty="No blood requests">
           {rows => (
-            <div className="pc-list">
+            <SteadyList as="div" className="pc-list">
               {rows.map(request => (
                 <BloodRequestCard
                   key={idOf(request)}
@@ -106,7 +107,7 @@ export function BloodTab({ patientId, patientName, readOnly }: BloodTabProps) {
                   onCancel={readOnly ? undefined : () => setCancelled(request)}
                 />
               ))}
-            </div>
+            </SteadyList>
           )}
         </Loaded>
         {cancelled && (
