@@ -519,6 +519,8 @@ export function MapAnalyticsPage({ onBack, origin = 'overview' }: MapAnalyticsPa
               {isFacilities && <NotLoaded of={[byType]} what="The staff of the district" />}
               {places ? (
                 <PlaceList
+                  key={[layer, district, village, from, to].join()}
+                  by={[points, lastReports]}
                   places={places}
                   counts={!isFacilities}
                   open={openPlace}
@@ -561,7 +563,12 @@ export function MapAnalyticsPage({ onBack, origin = 'overview' }: MapAnalyticsPa
                   </Button>
                 </p>
               )}
-              <AreaList figures={figures?.filter(({ code }) => maySee(code)) ?? NONE} onOpen={openDistrict} />
+              <AreaList
+                key={[metric, from, to].join()}
+                by={[counted, reports]}
+                figures={figures?.filter(({ code }) => maySee(code)) ?? NONE}
+                onOpen={openDistrict}
+              />
             </section>
           )}
           <LayerSummary question={question} place={openVillage?.name ?? openName} rows={activityRows} />

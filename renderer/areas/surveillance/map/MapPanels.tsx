@@ -3,8 +3,10 @@ import { IconAlertTriangle } from '@tabler/icons-react';
 import type { CSSProperties, ReactNode } from 'react';
 import { formatDay, formatTime, isToday } from '#core/kit/dates';
 import { inWords } from '#core/kit/words';
+import { useAllMixed } from '#ui/data/useAllThere';
 import type { LoadedState } from '#ui/data/useLoaded';
 import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
+import { SteadyList } from '#ui/table/SteadyList';
 import { type AreaFigure, colourOf } from './choroplethRules';
 import type { PanelStat } from './mapRules';
 import { FACILITY_MARKER_STYLES } from './mapVocabulary';
@@ -62,16 +64,27 @@ export const Stats = ({ stats, quiet }: { stats: readonly PanelStat[]; quiet?: b
 const figureText = ({ state, value }: AreaFigure) =>
   state === 'told' ? value.toLocaleString('en') : state === 'silent' ? 'no report' : '—';
 
-interface AreaListProps {
+interface OrderedListProps {
+  /** What its order hangs on. It is seen once that is there: until then each row would stand in another place. */
+  by: readonly LoadedState<unknown>[];
+  children: ReactNode;
+}
+
+function OrderedList({ by, children }: OrderedListProps) {
+  const isInPlace = useAllMixed(...by);
+  return <SteadyList className={isInPlace ? 'ma-list' : 'ma-list ui-below'}>{children}</SteadyList>;
+}
+
+interface AreaListProps extends Pick<OrderedListProps, 'by'> {
   figures: readonly AreaFigure[];
   onOpen: (code: string) => void;
 }
 
 /** The same as the map says, for the keyboard too. */
-export function AreaList({ figures, onOpen }: AreaListProps) {
+export function AreaList({ by, figures, onOpen }: AreaListProps) {
   const most = Math.max(1, ...figures.map(({ value }) => value));
   return (
-    <ul className="ma-list">
+    <OrderedList by={by}>
       {figures.map(figure => {
         const { code, name, state, value } = figure;
         const fill = { '--fill': colourOf(value, most, '#fff') };
@@ -87,7 +100,7 @@ export function AreaList({ figures, onOpen }: AreaListProps) {
           </li>
         );
       })}
-    </ul>
+    </OrderedList>
   );
 }
 
@@ -96,7 +109,7 @@ const reportText = (at: string) => {
   return `Last report ${isToday(at) ? `today ${formatTime(at)}` : formatDay(at)}`;
 };
 
-interface PlaceListProps {
+interface PlaceListProps extends Pick<OrderedListProps, 'by'> {
   places: readonly DistrictPlace[];
   /** Whether something is counted at each place; else its kind stands there. */
   counts: boolean;
@@ -106,8 +119,8 @@ interface PlaceListProps {
   onPosition?: (place: DistrictPlace) => void;
 }
 
-export const PlaceList = ({ places, counts, open, onOpen, onPosition }: PlaceListProps) => (
-  <ul className="ma-list">
+export const PlaceList = ({ by, places, counts, open, onOpen, onPosition }: PlaceListProps) => (
+  <OrderedList by={by}>
     {places.map(place => {
       const { key, name, type, count, reportedAt, lat } = place;
       const figure = count === null ? 'no report' : (count?.toLocaleString('en') ?? '—');
@@ -128,7 +141,7 @@ export const PlaceList = ({ places, counts, open, onOpen, onPosition }: PlaceLis
         </li>
       );
     })}
-  </ul>
+  </OrderedList>
 );
 
 interface AreaSummaryCardProps {

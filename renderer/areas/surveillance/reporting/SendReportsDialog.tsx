@@ -149,7 +149,8 @@ export function SendReportsDialog({ card, onClose }: SendReportsDialogProps) {
   return (
     <Dialog
       title={`Send the ${word} reports`}
-      sub={periods.join(' and ')}
+      // Its line is there before the days are: all fields stand below it.
+      sub={periods.join(' and ') || '\u00a0'}
       size={1080}
       onClose={onClose}
       busy={sendReportDistribution.busy}
