@@ -1,6 +1,6 @@
 import { lengthText } from '#core/display/lengths';
 import { serverNow } from '#core/http/serverTime';
-import { formatTime, parseMoment } from '#core/kit/dates';
+import { byHospitalClock, formatTime, parseMoment } from '#core/kit/dates';
 import type { ActiveShift } from '../services/activeShift';
 
 /** "Morning Shift" */
@@ -22,8 +22,9 @@ export function handoverReminder(endsAt: string | undefined, now = serverNow().g
   return end <= now ? 'Handover due now' : `Handover in ${lengthText((end - now) / 60_000)}`;
 }
 
+/** By the hospital's clock, as rosters have them. */
 export const shiftHoursText = ({ startsAt, endsAt }: Pick<ActiveShift, 'startsAt' | 'endsAt'>): string =>
-  startsAt && endsAt ? `${formatTime(startsAt)} – ${formatTime(endsAt)}` : '';
+  startsAt && endsAt ? [startsAt, endsAt].map(at => formatTime(byHospitalClock(at))).join(' – ') : '';
 
 /** "Morning Shift · 06:00 – 14:00 · ~5 h 4 min left" */
 export const shiftLine = (shift: ActiveShift, now?: number): string =>
