@@ -1,4 +1,4 @@
-import { Alert, Button, Select, Text, Textarea, TextInput } from '@mantine/core';
+import { Alert, Box, Button, Group, Select, Text, Textarea, TextInput } from '@mantine/core';
 import { IconCloudOff } from '@tabler/icons-react';
 import { type ReactNode, useState } from 'react';
 import { getUserDisplayName } from '#core/display/names';
@@ -108,44 +108,75 @@ export function HandoverNoteDialog({
     );
   const suggestion = proposal.data;
   return (
-    <FormDialog title="Hand over" sub={whom} draft={draft} submit="Submit handover" onClose={onClose}>
+    <FormDialog
+      title="Hand over"
+      sub={whom}
+      size={860}
+      draft={draft}
+      submit="Submit handover"
+      onClose={onClose}
+    >
       {Boolean(nurses.error) && !nurses.data && (
         <ActionError of={{ error: 'The nurses could not be loaded.', clearError: nurses.reload }} />
       )}
-      <Select
-        label="Incoming nurse"
-        withAsterisk
-        searchable
-        openOnFocus={false}
-        placeholder={nurses.loading ? 'Loading…' : 'Who takes over?'}
-        nothingFoundMessage="Nobody found"
-        data={(nurses.data ?? []).map(nurse => ({
-          value: nurse.id,
-          label: [nurse.name, nurse._rostered ? 'on this ward next shift' : nurse._avail?.label]
-            .filter(Boolean)
-            .join(' · '),
-          disabled: !canTakeOver(nurse),
-        }))}
-        {...field('handoverTo')}
-      />
-      {suggestion && !values.summary && (
-        <Alert color="info" mt="md" title={suggestion.ai ? 'Suggested by the assistant' : 'From the record'}>
-          <Text size="sm" style={{ whiteSpace: 'pre-line' }}>
-            {suggestion.text}
-          </Text>
-          <Button
-            mt="xs"
-            size="compact-sm"
-            variant="default"
-            onClick={() => draft.change({ summary: suggestion.text })}
-          >
-            Use this and go on writing
-          </Button>
-        </Alert>
-      )}
-      <Textarea mt="md" label="Summary" withAsterisk autosize minRows={3} {...field('summary')} />
-      <Textarea mt="sm" label="Action items" withAsterisk autosize minRows={2} {...field('actionItems')} />
-      <TextInput mt="sm" label="Current condition" {...field('currentCondition')} />
+      <Group align="flex-start" gap="lg">
+        <Box flex="1 1 340px">
+          <Select
+            label="Incoming nurse"
+            withAsterisk
+            searchable
+            openOnFocus={false}
+            placeholder={nurses.loading ? 'Loading…' : 'Who takes over?'}
+            nothingFoundMessage="Nobody found"
+            data={(nurses.data ?? []).map(nurse => ({
+              value: nurse.id,
+              label: [nurse.name, nurse._rostered ? 'on this ward next shift' : nurse._avail?.label]
+                .filter(Boolean)
+                .join(' · '),
+              disabled: !canTakeOver(nurse),
+            }))}
+            {...field('handoverTo')}
+          />
+          <Textarea mt="md" label="Summary" withAsterisk autosize minRows={3} {...field('summary')} />
+          <Textarea
+            mt="sm"
+            label="Action items"
+            withAsterisk
+            autosize
+            minRows={2}
+            {...field('actionItems')}
+          />
+          <TextInput mt="sm" label="Current condition" {...field('currentCondition')} />
+        </Box>
+        {/* Beside the fields, and there from the start: it comes late, and they stay where they are. */}
+        <Box flex="1 1 260px">
+          {suggestion && (
+            <Alert color="info" title={suggestion.ai ? 'Suggested by the assistant' : 'From the record'}>
+              <Text size="sm" mah={200} tabIndex={0} style={{ whiteSpace: 'pre-line', overflow: 'auto' }}>
+                {suggestion.text}
+              </Text>
+              <Button
+                mt="xs"
+                size="compact-sm"
+                variant="default"
+                disabled={values.summary.includes(suggestion.text)}
+                onClick={() =>
+                  draft.change({
+                    summary: [values.summary.trimEnd(), suggestion.text].filter(Boolean).join('\n'),
+                  })
+                }
+              >
+                Use this and go on writing
+              </Button>
+            </Alert>
+          )}
+          {proposal.data === null && (
+            <Text size="sm" c="dimmed">
+              The record suggests no summary.
+            </Text>
+          )}
+        </Box>
+      </Group>
     </FormDialog>
   );
 }
