@@ -1,6 +1,7 @@
 import { Button, Group } from '@mantine/core';
 import type { ReactNode } from 'react';
 import { ActionError } from '../data/ActionError';
+import { FromItsTop } from '../data/FromItsTop';
 import { Held } from '../dialogs/Dialog';
 import { LEAVES_FORM } from '../dialogs/innerForm';
 import type { Draft } from '../dialogs/useDraft';
@@ -20,6 +21,7 @@ interface InlineFormProps {
 export function InlineForm({ draft, submit, ready = true, onClose, children }: InlineFormProps) {
   return (
     <form onSubmit={draft.submit} noValidate>
+      {onClose && <FromItsTop />}
       <ActionError of={draft} />
       <Held while={draft.busy}>{children}</Held>
       <Group justify="flex-end" gap="xs">

@@ -1,10 +1,13 @@
-import { TextInput } from '@mantine/core';
+import { Button, TextInput } from '@mantine/core';
+import { useState } from 'react';
 import { expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { emitDataChanged } from '#core/events/dataChanged';
 import { useLoaded } from '../data/useLoaded';
 import { useDraft } from '../dialogs/useDraft';
+import { PageCard } from '../page/PageCard';
+import '../page/side-panel.css';
 import { VeltoProvider } from '../theme/VeltoProvider';
 import { EntryLog } from './EntryLog';
 import { InlineForm } from './InlineForm';
@@ -97,4 +100,35 @@ test('an entry made in error stays readable, with the reason', async () => {
   await expect.element(page.getByText('It was the right knee')).toBeVisible();
   await expect.element(page.getByText('Left knee opened')).toBeVisible();
   await expect.element(button('Mark Note 1 as entered in error')).not.toBeInTheDocument();
+});
+
+test('a form that opens above what is in sight is seen from its title on, however long it is', async () => {
+  function Visits() {
+    const [isOpen, setOpen] = useState(false);
+    const draft = useDraft({ first: { note: '' }, save: async () => {} });
+    return (
+      <div className="ui-panel-body" style={{ height: 300 }}>
+        {isOpen && (
+          <PageCard title="Record visit">
+            <InlineForm draft={draft} submit="Save" onClose={() => setOpen(false)}>
+              <TextInput label="Findings" {...draft.field('note')} />
+              <div style={{ height: 500 }} />
+            </InlineForm>
+          </PageCard>
+        )}
+        <div style={{ flex: 'none', height: 900 }}>Earlier visits</div>
+        <Button style={{ flex: 'none' }} onClick={() => setOpen(true)}>
+          New visit
+        </Button>
+      </div>
+    );
+  }
+  await render(
+    <VeltoProvider>
+      <Visits />
+    </VeltoProvider>,
+  );
+  await button('New visit').click();
+  await expect.element(page.getByRole('heading', { name: 'Record visit' })).toBeInViewport({ ratio: 1 });
+  await expect.element(page.getByLabelText('Findings')).toBeInViewport({ ratio: 1 });
 });

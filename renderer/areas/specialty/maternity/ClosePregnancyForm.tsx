@@ -2,6 +2,7 @@ import { Button, Group, Select, TextInput } from '@mantine/core';
 import { useState } from 'react';
 import { departmentWorkspaceService } from '#areas/departments/services/departmentWorkspaceService';
 import { ActionError } from '#ui/data/ActionError';
+import { FromItsTop } from '#ui/data/FromItsTop';
 import { useAction } from '#ui/data/useAction';
 import { LEAVES_FORM } from '#ui/dialogs/innerForm';
 import { useUnsaved } from '#ui/dialogs/unsaved';
@@ -56,6 +57,7 @@ export function ClosePregnancyForm(props: ClosePregnancyFormProps) {
   };
   return (
     <PageCard title="Close pregnancy">
+      <FromItsTop />
       <ActionError of={close} />
       <Select
         label="Outcome"
