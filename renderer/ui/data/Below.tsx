@@ -1,11 +1,14 @@
-import { type ReactNode, useEffect, useRef } from 'react';
-import { useAllThere } from './useAllThere';
+import { type ReactNode, useRef } from 'react';
+import { useAllMixed, useAllThere } from './useAllThere';
+import { useFirstFieldLater } from './useFirstFieldLater';
 import type { LoadedState } from './useLoaded';
 import './data.css';
 
 interface BelowProps {
   /** What stands above, and will take more or less room once it has come. */
   of: readonly Pick<LoadedState<unknown>, 'data' | 'error' | 'waiting'>[];
+  /** One asks for another, and each adds to the same list: they get as long as they need, up to 3.5 s. */
+  mixed?: boolean;
   children: ReactNode;
 }
 
@@ -13,30 +16,12 @@ interface BelowProps {
  * Figures, tabs, titles and fields that need not load themselves: they are drawn at once, and seen once nothing above can
  * push them away any more. Pieces in `Loaded` wait by themselves.
  */
-export function Below({ of, children }: BelowProps) {
-  const isSeen = useAllThere(...of);
+export function Below({ of, mixed = false, children }: BelowProps) {
+  const isOver = useAllThere(...of);
+  const isWhole = useAllMixed(...of);
+  const isSeen = mixed ? isWhole : isOver;
   const place = useRef<HTMLDivElement>(null);
-  const wasSeen = useRef(isSeen);
-  useEffect(() => {
-    const first = place.current?.querySelector<HTMLElement>('[data-autofocus]');
-    const dialog = first?.closest<HTMLElement>('[role=dialog]');
-    if (!first || !dialog || wasSeen.current) return;
-    wasSeen.current = isSeen;
-    // Whoever has begun something else in it, or in a dialog above it, stays there.
-    const enter = (wanted: HTMLElement) => {
-      const active = document.activeElement;
-      const its = active?.closest('[role=dialog]');
-      const isBehind = its && its.compareDocumentPosition(dialog) === Node.DOCUMENT_POSITION_FOLLOWING;
-      if (active === dialog || !its || isBehind) wanted.focus({ preventScroll: true });
-    };
-    if (isSeen) {
-      enter(first);
-      return;
-    }
-    // A dialog opens with its first field, which nobody can enter yet: the keyboard would stay on the button behind it.
-    const wait = setTimeout(() => enter(dialog));
-    return () => clearTimeout(wait);
-  }, [isSeen]);
+  useFirstFieldLater(place, isSeen);
   return (
     <div ref={place} className={isSeen ? 'ui-beneath' : 'ui-beneath ui-below'}>
       {children}

@@ -1,11 +1,12 @@
-import { Button } from '@mantine/core';
+import { Button, TextInput } from '@mantine/core';
 import { expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { allergyState } from '#core/clinical/allergyState';
+import { Dialog } from '../dialogs/Dialog';
 import { VeltoProvider } from '../theme/VeltoProvider';
 import { provideAllergyEditor } from './allergyEditor';
-import { PatientBar } from './PatientBar';
+import { PatientBar, PatientLine, PatientTitle } from './PatientBar';
 
 test('allergies of somebody who has died leave the buttons beside them where they are', async () => {
   const patient = { name: 'Esther Wari', dateOfBirth: '1979-10-11', isDeceased: true };
@@ -80,5 +81,36 @@ test.for([1160, 1020, 755])(
     await rerender(view(true));
     await expect.element(page.getByText('Bilirubin')).toBeVisible();
     expect(places()).toEqual(before);
+  },
+);
+
+const measured = { name: 'Anna Vagi', dateOfBirth: '1979-10-11' };
+
+test.for([
+  ['title', whose => ({ title: <PatientTitle title="Vital signs" {...whose} /> })],
+  ['line below it', whose => ({ title: 'Vital signs', sub: <PatientLine {...whose} /> })],
+] satisfies [
+  string,
+  (whose: Parameters<typeof PatientLine>[0]) => Pick<Parameters<typeof Dialog>[0], 'title' | 'sub'>,
+][])(
+  'long allergies in the %s of a dialog push away no field that somebody points at; the first one has the keyboard',
+  async ([, head]) => {
+    const view = (allergies: Parameters<typeof PatientLine>[0]['allergies']) => (
+      <VeltoProvider>
+        <Dialog {...head({ patient: measured, allergies })} onClose={() => {}} foot={<Button>Save</Button>}>
+          <TextInput label="SpO₂" />
+        </Dialog>
+      </VeltoProvider>
+    );
+    const { rerender } = await render(view({ kind: 'loading' }));
+    await expect.element(page.getByText('Anna Vagi')).toBeVisible();
+    // Hidden ones have no role.
+    expect(page.getByRole('textbox').query()).toBeNull();
+    expect(page.getByRole('button', { name: 'Save' }).query()).toBeNull();
+    const names = ['Amoxicillin with clavulanic acid', 'Iodinated contrast media', 'Natural rubber latex'];
+    await rerender(view(allergyState({ entries: names.map(name => ({ name, reaction: 'Anaphylaxis' })) })));
+    await expect.element(page.getByText('Natural rubber latex')).toBeVisible();
+    await expect.element(page.getByRole('textbox', { name: 'SpO₂' })).toHaveFocus();
+    await expect.element(page.getByRole('button', { name: 'Save' })).toBeVisible();
   },
 );

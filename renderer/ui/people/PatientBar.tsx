@@ -12,6 +12,7 @@ import { PersonAvatar } from './PersonAvatar';
 import { patientName } from './patientFacts';
 import { factsSoFar, type IdentifiedPatient, identityFacts, patientDeath } from './patientIdentity';
 import { usePatientWarnings } from './patientWarnings';
+import { useAwaitedHead } from './useAwaitedHead';
 import './patient-bar.css';
 
 interface Whose {
@@ -129,7 +130,7 @@ export function PatientLine({ patient, allergies }: Whose) {
   // One that was found since would be missing.
   const old = 'oldness' in allergies ? allergies.oldness : undefined;
   return (
-    <span className="pt-line">
+    <span className="pt-line" {...useAwaitedHead(allergies)}>
       <b>{patientName(patient)}</b>
       <span>{wholeNumbers([death, ...factsOf({ patient, allergies })].filter(Boolean).join(' · '))}</span>
       {!(death && isOfNoUse(allergies)) && (

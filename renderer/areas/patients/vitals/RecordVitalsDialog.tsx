@@ -14,6 +14,7 @@ import { holdsRefusedEntry } from '#ui/inputs/typedEntry';
 import { PatientWarningTags } from '#ui/people/PatientWarningTags';
 import { patientName } from '#ui/people/patientFacts';
 import { patientBirth, patientMrn, patientSex } from '#ui/people/patientIdentity';
+import { useAwaitedHead } from '#ui/people/useAwaitedHead';
 import { usePatientAllergies } from '../services/usePatientAllergies';
 import { PatientPicture } from '../shared/PatientPicture';
 import { useWholePatient } from '../shared/useWholePatient';
@@ -121,7 +122,7 @@ export function RecordVitalsDialog(props: AddVitalsModalProps) {
         </>
       }
     >
-      <div className="ve-patient">
+      <div className="ve-patient" {...useAwaitedHead(allergies)}>
         <PatientPicture name={name} photo={asText(patient.photo) || asText(patient.avatar)} size={36} />
         <div>
           <b>{name}</b>

@@ -17,6 +17,7 @@ import { formatDay, localMoment } from '#core/kit/dates';
 import { getCurrentUser } from '#core/session/sessionStore';
 import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
+import { Below } from '#ui/data/Below';
 import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -389,23 +390,25 @@ export function GiveDosesDialog({ child, doses: asked, onClose, onDone }: GiveDo
           <SkeletonRows />
         </div>
       )}
-      <div className="gv-common">
-        <DateTimeInput
-          label="Given at"
-          withAsterisk
-          min={bornFrom(patient)}
-          value={givenAt}
-          onChange={event => setGivenAt(event.target.value)}
-          error={isFuture && 'Can’t be in the future.'}
-        />
-        <TextInput
-          label="Note (optional)"
-          placeholder="e.g. Given in the postnatal ward"
-          maxLength={2000}
-          value={note}
-          onChange={event => setNote(event.currentTarget.value)}
-        />
-      </div>
+      <Below of={[supply, history]}>
+        <div className="gv-common">
+          <DateTimeInput
+            label="Given at"
+            withAsterisk
+            min={bornFrom(patient)}
+            value={givenAt}
+            onChange={event => setGivenAt(event.target.value)}
+            error={isFuture && 'Can’t be in the future.'}
+          />
+          <TextInput
+            label="Note (optional)"
+            placeholder="e.g. Given in the postnatal ward"
+            maxLength={2000}
+            value={note}
+            onChange={event => setNote(event.currentTarget.value)}
+          />
+        </div>
+      </Below>
     </Dialog>
   );
 }
