@@ -7,6 +7,7 @@ import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
 import { Below } from '#ui/data/Below';
 import { useAction } from '#ui/data/useAction';
+import { useAllThere } from '#ui/data/useAllThere';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { ChosenPill } from '#ui/inputs/ChosenPill';
 import { PersonAvatar } from '#ui/people/PersonAvatar';
@@ -83,6 +84,8 @@ function FlagDialog({ onClose, onSent, ...subject }: FlagForDoctorDialogProps) {
   const [removed, setRemoved] = useState<readonly string[]>([]);
   const { treating, team, duty, isAlone, onCall, ...now } = useDoctorsNow(patientId);
   const dutyOf = ({ id }: FlagContact) => now.dutyOf(id);
+  // A row is lower or higher with whether its doctor is at work.
+  const isTold = useAllThere(treating, duty) && !treating.loading;
   const directory = useDoctorDirectory();
   const isOfTeam = ({ id }: FlagContact) => team.some(each => each.id === id);
   const chosen = [
@@ -160,8 +163,8 @@ function FlagDialog({ onClose, onSent, ...subject }: FlagForDoctorDialogProps) {
         </Alert>
       )}
       <h3 className="ffd-section">Treating this patient</h3>
-      {treating.loading && <Text size="sm">Looking up who is treating them…</Text>}
-      {!treating.loading && team.length > 0 && (
+      {!isTold && <Text size="sm">Looking up who is treating them…</Text>}
+      {isTold && team.length > 0 && (
         <>
           <Text size="sm" c="dimmed">
             Already selected. Untick anyone who does not need this.
@@ -177,7 +180,7 @@ function FlagDialog({ onClose, onSent, ...subject }: FlagForDoctorDialogProps) {
           ))}
         </>
       )}
-      {!treating.loading && team.length === 0 && (
+      {isTold && team.length === 0 && (
         <Text size="sm">
           {treating.error
             ? 'Could not read who is treating this patient. Search for the doctor below — nothing is blocked.'
@@ -202,7 +205,7 @@ function FlagDialog({ onClose, onSent, ...subject }: FlagForDoctorDialogProps) {
         </Alert>
       )}
       {/* A doctor who moved from under the pointer would leave the alarm to another one. */}
-      <Below of={[treating, duty, onCall, directory]}>
+      <Below mixed of={[treating, duty, onCall, directory]}>
         <h3 className="ffd-section">Anyone else</h3>
         <TextInput
           aria-label="Anyone else"
