@@ -6,7 +6,7 @@ import { NumberField, type NumberFieldProps } from '../inputs/NumberField';
 export interface GrowthFieldProps extends Omit<NumberFieldProps, 'asks' | 'description'> {
   what: 'weight' | 'height';
   person: GrowingPerson;
-  /** How it was measured last, in kg or cm. */
+  /** How it was measured last, in kg or cm; null while nobody knows: its line is kept, so that nothing moves when it comes. */
   last?: FormerMeasure | null;
   /** What the record holds already: nobody is asked about it again. */
   stored?: number | '' | null;
@@ -26,7 +26,7 @@ export function GrowthField({ what, person, last, stored, ...field }: GrowthFiel
     <NumberField
       inputWrapperOrder={['label', 'input', 'description', 'error']}
       {...field}
-      description={unlikely || before || undefined}
+      description={unlikely || before || (last === null ? '\u00a0' : undefined)}
       asks={slip}
     />
   );

@@ -91,7 +91,10 @@ function Client({ departmentId, enrolment, canEdit, onChanged }: SpecialtyPanelP
             <Button variant="default" disabled={!patient} onClick={() => setIsTesting(true)}>
               HIV counselling & testing…
             </Button>
-            {open !== NEW && <Button onClick={() => void show('visits', NEW)}>New visit</Button>}
+            {/* It keeps its place, or a second press would open what stands beside it. */}
+            <Button disabled={open === NEW} onClick={() => void show('visits', NEW)}>
+              New visit
+            </Button>
           </Group>
         )}
       </div>
