@@ -22,31 +22,29 @@ export function DepartmentPlaceView({ place, ...props }: DepartmentPlaceViewProp
   const mine = useMyDepartments();
   const open = (key: string, wanted?: Fields) =>
     props.onNavigate('departmentScreen', { departmentId, screen: key, asked: wanted });
+  // Once they are known, how old their list is would read as if the screen below were: that says so itself.
+  if (!mine.data)
+    return (
+      <Loaded from={mine} failed="Your departments could not be loaded.">
+        {() => null}
+      </Loaded>
+    );
+  const department = mine.data.departments.find(({ _id }) => _id === departmentId);
+  const Screen = screensByKey[screen] ?? screensByKey.overview;
+  if (!department || !Screen) return <PageCard>You have no access to this department any more.</PageCard>;
   return (
-    <Loaded from={mine} failed="Your departments could not be loaded.">
-      {({ departments }) => {
-        const department = departments.find(({ _id }) => _id === departmentId);
-        const Screen = screensByKey[screen] ?? screensByKey.overview;
-        if (!department || !Screen)
-          return <PageCard>You have no access to this department any more.</PageCard>;
-        return (
-          // To the frame all screens are one view, so that one that has failed would stand for the others, too.
-          <DepartmentScreenErrorBoundary resetKey={`${departmentId} ${screen}`}>
-            {screen !== 'beds' && (
-              <DepartmentStateNote state={department.state} reason={department.stateReason} />
-            )}
-            <Awaited fallback={<SkeletonRows />}>
-              <Screen
-                {...props}
-                department={department}
-                screens={departmentScreensFor(department)}
-                asked={asked}
-                onOpenScreen={open}
-              />
-            </Awaited>
-          </DepartmentScreenErrorBoundary>
-        );
-      }}
-    </Loaded>
+    // To the frame all screens are one view, so that one that has failed would stand for the others, too.
+    <DepartmentScreenErrorBoundary resetKey={`${departmentId} ${screen}`}>
+      {screen !== 'beds' && <DepartmentStateNote state={department.state} reason={department.stateReason} />}
+      <Awaited fallback={<SkeletonRows />}>
+        <Screen
+          {...props}
+          department={department}
+          screens={departmentScreensFor(department)}
+          asked={asked}
+          onOpenScreen={open}
+        />
+      </Awaited>
+    </DepartmentScreenErrorBoundary>
   );
 }
