@@ -33,6 +33,7 @@ import {
   secondEntryText,
   shortMedicine,
   unusualTime,
+  waitsUntil,
 } from './doseTexts';
 
 export interface DoseRowProps {
@@ -94,6 +95,16 @@ function DoseTime({ dose, now }: { dose: MarDose; now: number }) {
         <div className="mr-time">{nextFrom ? `From ${momentText(nextFrom)}` : 'As needed'}</div>
         <div className="mr-state">
           <IconClock size={12} aria-hidden /> {isTooEarly(dose, now) ? 'Too early' : 'Can be given'}
+        </div>
+      </div>
+    );
+  const until = waitsUntil(dose, now);
+  if (until)
+    return (
+      <div>
+        <div className="mr-time">From {until}</div>
+        <div className="mr-state">
+          <IconClock size={12} aria-hidden /> Too early
         </div>
       </div>
     );
@@ -195,6 +206,9 @@ export function DoseRow(props: DoseRowProps) {
             <span className="mr-sign">{HELD_AT_PHARMACY} · </span>
           )}
           {dose.row.requiresCoSign && <span className="mr-sign">Second nurse signs · </span>}
+          {waitsUntil(dose, now) && (
+            <span className="mr-sign">Planned {momentText(dose.scheduledTime)} · </span>
+          )}
           {dose.elsewhere && <span className="mr-sign">{elsewhereText(dose)} · </span>}
           {dose.record
             ? 'It is not known yet whether the last dose was recorded: do not give it again before that.'

@@ -2,7 +2,7 @@ import { UnstyledButton } from '@mantine/core';
 import { IconCircleCheckFilled } from '@tabler/icons-react';
 import { useEffect, useState } from 'react';
 import { patientService } from '#areas/patients/services/patientService';
-import { givenInTheatre } from '#areas/theatre/services/givenInTheatre';
+import { useGivenInTheatre } from '#areas/patients/shared/medicines/useGivenInTheatre';
 import { nameWithMark } from '#core/display/babies';
 import { momentText } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
@@ -11,6 +11,7 @@ import { patientAge, patientName } from '#ui/people/patientFacts';
 import { SteadyList } from '#ui/table/SteadyList';
 import type { PatientDoses } from '../services/medicationAdministrationRules';
 import { useOnCallList } from '../shared/useDoctorsNow';
+import { waitsUntil } from './doseTexts';
 import type { RoundStop } from './round';
 import { usePatientMedicines } from './usePatientMedicines';
 
@@ -45,21 +46,28 @@ interface StopProps {
 
 function Stop({ stop, isOpen, onOpen, onState }: StopProps) {
   const { patient, bed } = stop;
-  const { loaded, doses, now } = usePatientMedicines(patient._id);
+  const [isLoaded, setLoaded] = useState(false);
+  const operations = useGivenInTheatre(patient._id, { when: isLoaded, every: 0 });
+  const { loaded, doses, now } = usePatientMedicines(patient._id, undefined, operations.data);
   const state = stateOf(doses, now);
   useEffect(() => onState(patient._id, state), [onState, patient._id, state]);
   // Asked for before anybody opens them, they are known at the bedside when the line is lost there.
-  const isLoaded = doses !== undefined;
+  const isKnown = doses !== undefined;
   useEffect(() => {
-    if (!isLoaded) return;
+    if (!isKnown) return;
     patientService.getAllergies(patient._id).catch(() => {});
-    givenInTheatre(patient._id).catch(() => {});
-  }, [patient._id, isLoaded]);
-  const late = doses?.toGive.filter(dose => dose.state === 'overdue').length ?? 0;
+    setLoaded(true);
+  }, [patient._id, isKnown]);
+  const late = doses?.toGive.filter(dose => dose.state === 'overdue' && !waitsUntil(dose, now)).length ?? 0;
   // Nobody on the ward can give those, and somebody may have to call the pharmacy.
   const atPharmacy = doses?.toGive.filter(({ row }) => !row.isDispensed).length ?? 0;
-  const here = (doses?.toGive.length ?? 0) - atPharmacy;
-  const open = [here > 0 && `${here} to give`, atPharmacy > 0 && `${atPharmacy} at the pharmacy`];
+  const early = doses?.toGive.filter(dose => dose.row.isDispensed && waitsUntil(dose, now)).length ?? 0;
+  const here = (doses?.toGive.length ?? 0) - atPharmacy - early;
+  const open = [
+    here > 0 && `${here} to give`,
+    early > 0 && `${early} too early`,
+    atPharmacy > 0 && `${atPharmacy} at the pharmacy`,
+  ];
   const next = doses?.later[0];
   const isTwice = doses !== undefined && isEnteredTwice(doses);
   const texts: Record<StopState, string> = {

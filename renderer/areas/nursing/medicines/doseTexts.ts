@@ -24,6 +24,15 @@ const atText = (time: string | undefined) => momentText(time).replace(/^(?=\d\d:
 
 const gapOf = (dose: MarDose, now: number) => now - (parseMoment(dose.scheduledTime)?.getTime() ?? now);
 
+/**
+ * From when on a planned dose may be given, where its hour comes too soon after another one: "21:08"; else empty. Who ordered
+ * it for now knew of that.
+ */
+export function waitsUntil({ nextFrom, scheduledTime, isNow }: MarDose, now: number): string {
+  const [from, planned] = [nextFrom, scheduledTime].map(time => parseMoment(time)?.getTime() ?? 0);
+  return planned && !isNow && from! > Math.max(now, planned) ? momentText(nextFrom) : '';
+}
+
 /** "2 h 6 min late", "3 h early"; nothing within an hour of its time. */
 export function unusualTime(dose: MarDose, now: number): string {
   const from = parseMoment(dose.nextFrom)?.getTime() ?? 0;

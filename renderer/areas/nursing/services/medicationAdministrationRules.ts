@@ -446,7 +446,10 @@ function withOtherDoses(dose: MarDose, given: readonly GivenMedicine[], now: num
   const [newest] = others;
   if (!newest) return dose;
   const elsewhere = { ...newest, in24Hours: others.reduce((sum, { in24Hours = 1 }) => sum + in24Hours, 0) };
-  const from = timeOf(elsewhere.at) + gap;
+  // No plan has reckoned with what was given in theatre: the usual time lies after it, or that of the plan where it is shorter.
+  const isOutsidePlan = !elsewhere.orderId && dose.scheduledTime && !dose.isNow;
+  const wait = isOutsidePlan ? Math.max(gap, Math.min(2 * gap, USUAL_GAP)) : gap;
+  const from = timeOf(elsewhere.at) + wait;
   const isLater = gap > 0 && from > Math.max(now, timeOf(dose.nextFrom));
   return {
     ...dose,
