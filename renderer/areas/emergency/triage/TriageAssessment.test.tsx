@@ -84,16 +84,16 @@ test('what only an earlier triage has found never stands under the time of the l
 test('a triage that the end of a session cut off goes on for this patient alone, but not with old findings', async () => {
   await startWork('headnurse');
   const [visit, other] = await emergencyService.getAllV2({ status: 'arrived' });
-  const open = ({ _id, patientId, patientName } = visit!) =>
-    render(
-      <VeltoProvider>
-        <TriageAssessment
-          patient={{ _id: patientId, name: patientName }}
-          emergencyVisitId={_id}
-          onClose={() => {}}
-        />
-      </VeltoProvider>,
-    );
+  const triageOf = ({ _id, patientId, patientName } = visit!) => (
+    <VeltoProvider>
+      <TriageAssessment
+        patient={{ _id: patientId, name: patientName }}
+        emergencyVisitId={_id}
+        onClose={() => {}}
+      />
+    </VeltoProvider>
+  );
+  const open = (of = visit) => render(triageOf(of));
   const happened = page.getByLabelText('What happened');
   const oxygen = page.getByRole('textbox', { name: 'SpO₂' });
   const first = await open();
@@ -108,10 +108,12 @@ test('a triage that the end of a session cut off goes on for this patient alone,
   const again = await open();
   await expect.element(happened).toHaveValue('Fell from a palm');
   await expect.element(oxygen).toHaveValue('88');
+
+  // The form is drawn anew with every look at the server, and nobody has entered anything since.
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 60 * 60_000 });
+  await again.rerender(triageOf());
   raise('velto:session-expired', { message: 'Session expired' });
   await again.unmount();
-
-  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 60 * 60_000 });
   await open();
   await expect.element(happened).toHaveValue('Fell from a palm');
   await expect.element(oxygen).toHaveValue('');

@@ -127,7 +127,10 @@ export function TriageAssessment({
     onDone: mapPatient => (mapPatient ? setMapOf(mapPatient) : finish()),
   });
   const { values, change, field } = draft;
-  const typed: BegunTriage = { form: values, lookedAge, typedAt: serverNow().toISOString() };
+  const typed = useMemo<BegunTriage>(
+    () => ({ form: values, lookedAge, typedAt: serverNow().toISOString() }),
+    [values, lookedAge],
+  );
   useKeptTyping(begunAs, draft.unsaved ? typed : undefined, draft);
   const [goesOn] = useState(() => begun && goOnWith(begun, fields, serverNow().getTime()));
   const restore = useRef(() => goesOn && change(goesOn.form));
