@@ -88,6 +88,9 @@ export function SidePanel({ title, sub, head, onClose, foot, children }: SidePan
   useLayoutEffect(() => (panel.current ? keepRoom(panel.current, 'panel') : undefined), []);
   useLayoutEffect(() => {
     const own = panel.current;
+    // From its place beside the list to the window's edge: else the buttons at its foot would stand below that.
+    const above = (own?.parentElement?.getBoundingClientRect().top ?? 0) + (mainPart()?.scrollTop ?? 0);
+    own?.style.setProperty('--ui-above', `${Math.round(above)}px`);
     own?.setAttribute('data-new', '');
     return afterPatience(() => {
       own?.removeAttribute('data-first');

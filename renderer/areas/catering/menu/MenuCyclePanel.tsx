@@ -1,5 +1,5 @@
-import { Button, Checkbox, Select } from '@mantine/core';
-import type { ReactNode } from 'react';
+import { Button, Checkbox, Select, Title } from '@mantine/core';
+import { type ReactNode, useId } from 'react';
 import { formatOpsDateShort, formatOpsDayMonth } from '#core/display/facilityTime';
 import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
@@ -22,6 +22,7 @@ const LENGTHS = ['1', '2', '3', '4', '5', '6', '8'];
 /** The weeks that repeat, and what they are used for next. */
 export function MenuCyclePanel({ tabs, onOpen }: MenuCyclePanelProps) {
   const { isSupervisor, settings, reloadBoot } = useKitchen();
+  const id = useId();
   const cycle = useLoaded({ load: cateringService.getCycle, changes: ['catering'] });
   const save = useAction(
     async (change: { cycleAutoFill?: boolean; cycleAutoPublish?: boolean; cycleWeeks?: number }) => {
@@ -32,8 +33,9 @@ export function MenuCyclePanel({ tabs, onOpen }: MenuCyclePanelProps) {
   );
   const isLocked = !isSupervisor || save.busy;
   return (
-    <div className="ml-ward">
-      <PageCard title="Repeating cycle" tools={tabs} flush>
+    // One card, as wide as that of a week: the tabs stay under the pointer.
+    <PageCard title="Repeating cycle" tools={tabs} flush>
+      <div className="ml-cycle-page">
         <Loaded
           from={cycle}
           failed="The cycle could not be loaded."
@@ -86,53 +88,56 @@ export function MenuCyclePanel({ tabs, onOpen }: MenuCyclePanelProps) {
             </table>
           )}
         </Loaded>
-      </PageCard>
-      <PageCard title="How the cycle works">
-        <ActionError of={save} />
-        <Loaded from={cycle}>
-          {({ cycleWeeks, cycleStart, thisWeekIs, autoFill, autoPublish }) => {
-            const length = cycleWeeks ?? settings.cycleWeeks;
-            return (
-              <>
-                <FactList
-                  facts={[
-                    ['Length', length && `${length} weeks`],
-                    ['Started', formatOpsDateShort(cycleStart) || 'Not set'],
-                    ['This week is', thisWeekIs && `Week ${thisWeekIs}`],
-                  ]}
-                />
-                <div className="ml-fields">
-                  <Checkbox
-                    label="Fill next week from the cycle every Thursday"
-                    checked={autoFill}
-                    disabled={isLocked}
-                    onChange={event => save.run({ cycleAutoFill: event.currentTarget.checked })}
+        <section aria-labelledby={id}>
+          <Title order={3} id={id} mb="sm">
+            How the cycle works
+          </Title>
+          <ActionError of={save} />
+          <Loaded from={cycle}>
+            {({ cycleWeeks, cycleStart, thisWeekIs, autoFill, autoPublish }) => {
+              const length = cycleWeeks ?? settings.cycleWeeks;
+              return (
+                <>
+                  <FactList
+                    facts={[
+                      ['Length', length && `${length} weeks`],
+                      ['Started', formatOpsDateShort(cycleStart) || 'Not set'],
+                      ['This week is', thisWeekIs && `Week ${thisWeekIs}`],
+                    ]}
                   />
-                  <Checkbox
-                    label="Publish it on its own on Friday at 15:00"
-                    checked={autoPublish}
-                    disabled={isLocked}
-                    onChange={event => save.run({ cycleAutoPublish: event.currentTarget.checked })}
-                  />
-                  <p className="ml-quiet">
-                    When this is off, the filled week waits as a draft for you to check and publish.
-                  </p>
-                  {isSupervisor && (
-                    <Select
-                      label="Cycle length (weeks)"
-                      data={LENGTHS}
-                      allowDeselect={false}
+                  <div className="ml-fields">
+                    <Checkbox
+                      label="Fill next week from the cycle every Thursday"
+                      checked={autoFill}
                       disabled={isLocked}
-                      value={String(length ?? 4)}
-                      onChange={chosen => chosen && save.run({ cycleWeeks: Number(chosen) })}
+                      onChange={event => save.run({ cycleAutoFill: event.currentTarget.checked })}
                     />
-                  )}
-                </div>
-              </>
-            );
-          }}
-        </Loaded>
-      </PageCard>
-    </div>
+                    <Checkbox
+                      label="Publish it on its own on Friday at 15:00"
+                      checked={autoPublish}
+                      disabled={isLocked}
+                      onChange={event => save.run({ cycleAutoPublish: event.currentTarget.checked })}
+                    />
+                    <p className="ml-quiet">
+                      When this is off, the filled week waits as a draft for you to check and publish.
+                    </p>
+                    {isSupervisor && (
+                      <Select
+                        label="Cycle length (weeks)"
+                        data={LENGTHS}
+                        allowDeselect={false}
+                        disabled={isLocked}
+                        value={String(length ?? 4)}
+                        onChange={chosen => chosen && save.run({ cycleWeeks: Number(chosen) })}
+                      />
+                    )}
+                  </div>
+                </>
+              );
+            }}
+          </Loaded>
+        </section>
+      </div>
+    </PageCard>
   );
 }

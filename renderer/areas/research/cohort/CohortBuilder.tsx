@@ -5,6 +5,7 @@ import { Tag } from '#ui/badges/Tag';
 import { ActionErrors } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
+import { useInSight } from '#ui/data/useInSight';
 import { useLoaded } from '#ui/data/useLoaded';
 import { mayLeave, useUnsaved } from '#ui/dialogs/unsaved';
 import { usePrompt } from '#ui/dialogs/usePrompt';
@@ -122,8 +123,15 @@ function Builder({ study, last, choice, reload, onNavigate }: BuilderProps) {
   const problems = definitionProblems(definition);
   const result = run?.result;
 
+  const [pressed, setPressed] = useState<{ of: CohortDefinition }>();
+  // What is missing stands below the criteria already: a second message above them would push them away.
+  const isRefused = pressed?.of === definition && problems.length > 0;
+  const missing = useInSight<HTMLParagraphElement>(isRefused && pressed);
+  const ifComplete = (act: () => unknown) => () => {
+    if (problems.length > 0) setPressed({ of: definition });
+    else act();
+  };
   const clean = (): CohortDefinition => {
-    if (problems[0]) throw new Error(problems[0]);
     setMessage('');
     return normaliseDefinition(definition);
   };
@@ -222,11 +230,11 @@ function Builder({ study, last, choice, reload, onNavigate }: BuilderProps) {
             </Button>
           )}
           {study && !readOnly && (
-            <Button variant="default" disabled={busy} loading={save.busy} onClick={() => save.run()}>
+            <Button variant="default" disabled={busy} loading={save.busy} onClick={ifComplete(save.run)}>
               Save definition
             </Button>
           )}
-          <Button disabled={busy} onClick={() => count.run()}>
+          <Button disabled={busy} onClick={ifComplete(count.run)}>
             {busy ? 'Working…' : 'Run cohort'}
           </Button>
         </div>
@@ -313,7 +321,13 @@ function Builder({ study, last, choice, reload, onNavigate }: BuilderProps) {
             </ul>
           </PageCard>
           {problems.length > 0 && (
-            <Text size="sm" c="yellow.9">
+            <Text
+              ref={missing}
+              className="ui-in-sight"
+              role={isRefused ? 'alert' : undefined}
+              size="sm"
+              c={isRefused ? 'red.7' : 'yellow.9'}
+            >
               {problems.join(' ')}
             </Text>
           )}

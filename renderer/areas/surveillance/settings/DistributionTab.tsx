@@ -2,6 +2,7 @@ import { Button, Checkbox, Group, Select, Stack, Text, TextInput } from '@mantin
 import { useState } from 'react';
 import { asText, firstOf, inside } from '#core/kit/answers';
 import { formatDay, today } from '#core/kit/dates';
+import { Below } from '#ui/data/Below';
 import { Loaded, LoadFailed } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
 import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
@@ -143,63 +144,67 @@ export function DistributionTab({ profile }: { profile: LoadedState<OwnProfile> 
           )}
         </Loaded>
         {mayDecide && (
-          <Group align="flex-end" gap="sm" p="md">
-            <TextInput
-              label="Name"
-              flex={1}
-              value={person.name}
-              onChange={event => setPerson({ ...person, name: event.currentTarget.value })}
-            />
-            <TextInput
-              label="E-mail"
-              type="email"
-              flex={1}
-              value={person.email}
-              onChange={event => setPerson({ ...person, email: event.currentTarget.value })}
-            />
-            <Select
-              label="Gets reports"
-              w={130}
-              data={OFTEN}
-              allowDeselect={false}
-              value={person.frequency}
-              onChange={frequency => frequency && setPerson({ ...person, frequency })}
-            />
-            <Button variant="default" loading={add.busy} onClick={addRecipient}>
-              Add recipient
-            </Button>
-          </Group>
+          <Below of={[recipients]}>
+            <Group align="flex-end" gap="sm" p="md">
+              <TextInput
+                label="Name"
+                flex={1}
+                value={person.name}
+                onChange={event => setPerson({ ...person, name: event.currentTarget.value })}
+              />
+              <TextInput
+                label="E-mail"
+                type="email"
+                flex={1}
+                value={person.email}
+                onChange={event => setPerson({ ...person, email: event.currentTarget.value })}
+              />
+              <Select
+                label="Gets reports"
+                w={130}
+                data={OFTEN}
+                allowDeselect={false}
+                value={person.frequency}
+                onChange={frequency => frequency && setPerson({ ...person, frequency })}
+              />
+              <Button variant="default" loading={add.busy} onClick={addRecipient}>
+                Add recipient
+              </Button>
+            </Group>
+          </Below>
         )}
       </PageCard>
       {mayDecide && (
-        <PageCard title="Distribution">
-          <Group align="flex-end" gap="xl">
-            <Select
-              label="Frequency"
-              w={150}
-              data={[
-                { value: 'weekly', label: 'Weekly' },
-                { value: 'monthly', label: 'Monthly' },
-              ]}
-              allowDeselect={false}
-              value={plan.frequency}
-              onChange={frequency => frequency && setPlan({ ...plan, frequency })}
-            />
-            <Checkbox.Group value={plan.channels} onChange={channels => setPlan({ ...plan, channels })}>
-              <Group gap="lg" pb={8}>
-                <Checkbox value="email" label="E-mail" />
-                <Checkbox value="sms" label="SMS" />
-              </Group>
-            </Checkbox.Group>
-            <Button loading={schedule.busy} disabled={!recipients.data} onClick={scheduleDistribution}>
-              Schedule distribution
-            </Button>
-          </Group>
-          <Text size="sm" c="dimmed" mt="sm">
-            {formatDay(periodStart)} to {formatDay(periodEnd)}, to{' '}
-            {everybody.length === 1 ? 'one person' : `all ${everybody.length} people`} above.
-          </Text>
-        </PageCard>
+        <Below of={[recipients]}>
+          <PageCard title="Distribution">
+            <Group align="flex-end" gap="xl">
+              <Select
+                label="Frequency"
+                w={150}
+                data={[
+                  { value: 'weekly', label: 'Weekly' },
+                  { value: 'monthly', label: 'Monthly' },
+                ]}
+                allowDeselect={false}
+                value={plan.frequency}
+                onChange={frequency => frequency && setPlan({ ...plan, frequency })}
+              />
+              <Checkbox.Group value={plan.channels} onChange={channels => setPlan({ ...plan, channels })}>
+                <Group gap="lg" pb={8}>
+                  <Checkbox value="email" label="E-mail" />
+                  <Checkbox value="sms" label="SMS" />
+                </Group>
+              </Checkbox.Group>
+              <Button loading={schedule.busy} disabled={!recipients.data} onClick={scheduleDistribution}>
+                Schedule distribution
+              </Button>
+            </Group>
+            <Text size="sm" c="dimmed" mt="sm">
+              {formatDay(periodStart)} to {formatDay(periodEnd)}, to{' '}
+              {everybody.length === 1 ? 'one person' : `all ${everybody.length} people`} above.
+            </Text>
+          </PageCard>
+        </Below>
       )}
       {shown && (
         <Text
