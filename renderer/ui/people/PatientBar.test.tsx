@@ -107,10 +107,14 @@ test.for([
     // Hidden ones have no role.
     expect(page.getByRole('textbox').query()).toBeNull();
     expect(page.getByRole('button', { name: 'Save' }).query()).toBeNull();
+    const isOnItsWay = () =>
+      document.getAnimations().some(each => each instanceof CSSAnimation && each.animationName === 'ui-pass');
+    expect(isOnItsWay()).toBe(true);
     const names = ['Amoxicillin with clavulanic acid', 'Iodinated contrast media', 'Natural rubber latex'];
     await rerender(view(allergyState({ entries: names.map(name => ({ name, reaction: 'Anaphylaxis' })) })));
     await expect.element(page.getByText('Natural rubber latex')).toBeVisible();
     await expect.element(page.getByRole('textbox', { name: 'SpO₂' })).toHaveFocus();
+    expect(isOnItsWay()).toBe(false);
     await expect.element(page.getByRole('button', { name: 'Save' })).toBeVisible();
   },
 );

@@ -2,6 +2,7 @@ import { useRef } from 'react';
 import { type AllergyState, areStillLoading } from '#core/clinical/allergyState';
 import { useAllThere } from '../data/useAllThere';
 import { useFirstFieldLater } from '../data/useFirstFieldLater';
+import '../data/data.css';
 import './patient-bar.css';
 
 /**
