@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import type { Fields } from '#core/kit/answers';
-import { toIsoDay } from '#core/kit/dates';
+import { addDays, toIsoDay } from '#core/kit/dates';
 import { startWork } from '#ui/testing/startWork';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
 import { plannedDoseOf } from '../services/plannedDose';
@@ -55,22 +55,37 @@ test('whoever has asked a doctor is not told of the allergy as if they had not k
   await expect.element(outcome).not.toHaveTextContent('allergy');
 });
 
-test('of a baby that was born far too early whoever gives BCG reads to ask a doctor first', async () => {
-  const { world, planned, child } = await someBcg();
-  const baby = { ...child, dateOfBirth: toIsoDay(new Date()) };
-  await world.put('ehr', 'patients', [baby]);
-  const born = { childPatientId: child._id, facilityId: child.facilityId, dateOfBirth: baby.dateOfBirth };
-  const others = await world.records('ehr', 'births');
-  const known = others.find(({ childPatientId }) => childPatientId === child._id);
-  await world.put('ehr', 'births', [
-    { _id: 'b1', ...known, ...born, gestationalAgeWeeks: 27, birthWeightGrams: 980 },
-  ]);
-  await open(baby, planned);
-  await expect
-    .element(page.getByText('Born at 27 weeks, 980 g: ask the doctor whether BCG should wait.'))
-    .toBeVisible();
-  await expect.element(bcg).toBeChecked();
-});
+test.each([
+  ['here', 'births', { _id: 'b1' }],
+  ['elsewhere', 'nicu-admissions', { _id: 'n1', status: 'active', admissionDate: new Date().toISOString() }],
+])(
+  'of a baby born far too early %s, whoever gives BCG reads to ask a doctor first',
+  async (_, table, more) => {
+    const { world, planned, child } = await someBcg();
+    const { _id: childPatientId, facilityId } = child;
+    const baby = { ...child, dateOfBirth: addDays(toIsoDay(new Date()), -2) };
+    await world.put('ehr', 'patients', [baby]);
+    // The sample hospital may have its birth on record.
+    const known = (await world.records('ehr', 'births')).filter(
+      each => each.childPatientId === childPatientId,
+    );
+    await world.put(
+      'ehr',
+      'births',
+      known.map(each => ({ ...each, childPatientId: 'somebody else' })),
+    );
+    const born = { dateOfBirth: baby.dateOfBirth, gestationalAgeWeeks: 27, birthWeightGrams: 980 };
+    const [model] = await world.records('ehr', table);
+    await world.put('ehr', table, [
+      { ...model, ...more, ...born, childPatientId, patientId: childPatientId, facilityId },
+    ]);
+    await open(baby, planned);
+    await expect
+      .element(page.getByText('Born at 27 weeks, 980 g: ask the doctor whether BCG should wait.'))
+      .toBeVisible();
+    await expect.element(bcg).toBeChecked();
+  },
+);
 
 test('one that is known already lets nobody overtake the others', async () => {
   const { world, planned, child } = await someBcg();

@@ -9,7 +9,7 @@ import { askAboutSmallness, dependsOnBirth } from '#core/clinical/vaccineFacts';
 import { ageDaysOf } from '#core/clinical/vitalLimits';
 import { nameWithMark } from '#core/display/babies';
 import { getUserDisplayName } from '#core/display/names';
-import { isOfflineError, isRefusal } from '#core/http/ApiError';
+import { isOfflineError } from '#core/http/ApiError';
 import { serverNow } from '#core/http/serverTime';
 import { waitingWrites } from '#core/http/waitingWrites';
 import { type Fields, idOf } from '#core/kit/answers';
@@ -25,11 +25,11 @@ import { Dialog } from '#ui/dialogs/Dialog';
 import { DateTimeInput } from '#ui/inputs/DateTimeInput';
 import { PatientTitle } from '#ui/people/PatientBar';
 import { patientName } from '#ui/people/patientFacts';
+import { loadAtBirth } from '../services/atBirth';
 import { formatShortDate, getDoseStatus, givenByText } from '../services/doseStatus';
 import { loadDoseHistory, reactionAgainst } from '../services/immunizationReactions';
 import { immunizationService, type VaccineStockItem } from '../services/immunizationService';
 import type { PlannedDose } from '../services/plannedDose';
-import { registryService } from '../services/registryService';
 import { withWaitingRecords } from '../services/waitingDoses';
 import { DoseSourcePicker } from './DoseSourcePicker';
 import { type DoseSource, doses as doseCount, shownBatch, usualSource } from './doseSources';
@@ -111,16 +111,15 @@ export function GiveDosesDialog({ child, doses: asked, onClose, onDone }: GiveDo
   const birth = useLoaded({
     choice: [patientId],
     when: doses.some(dose => dependsOnBirth(dose, ageDays)),
-    load: async signal => (await registryService.getBirthOfChild(patientId, signal)) ?? null,
+    load: signal => loadAtBirth(patientId, signal),
     every: 0,
   });
   /** What whoever gives it has to ask first, of a baby that was born early or small. */
   const questionAbout = (dose: PlannedDose): string => {
-    const { gestationalAgeWeeks: weeks, weightGrams: grams } = birth.data ?? {};
-    const isUnread = birth.data === undefined && birth.error && !isRefusal(birth.error);
-    return isUnread && dependsOnBirth(dose, ageDays)
+    const isUnread = Boolean(birth.error) && !birth.data && dependsOnBirth(dose, ageDays);
+    return isUnread
       ? 'Weeks and weight at birth could not be loaded: look at them first'
-      : askAboutSmallness(dose, { weeks, grams, ageDays });
+      : askAboutSmallness(dose, { ...birth.data, ageDays });
   };
   const known = history.data;
   const allergyTo: AllergyTo = dose =>
@@ -138,7 +137,7 @@ export function GiveDosesDialog({ child, doses: asked, onClose, onDone }: GiveDo
 
   const now = serverNow();
   const { stock = [], links, staffNotes, isMissing } = supply.data ?? {};
-  const isReady = supply.data !== undefined && !history.loading;
+  const isReady = supply.data !== undefined && !history.loading && !birth.loading;
   const isOffline = isUnsent !== undefined && Boolean(history.fromCache || history.error);
   // Also what somebody, or this very dialog without hearing of it, has recorded meanwhile.
   const recordedOf = ({ _id }: PlannedDose) =>
@@ -210,7 +209,7 @@ export function GiveDosesDialog({ child, doses: asked, onClose, onDone }: GiveDo
   const recent = lately(known?.recorded ?? [], now);
   const [only] = doses.length === 1 ? doses : [];
   // Whoever is faster than the allergies must not record what they speak against.
-  const isKnown = isReady && !birth.loading && !areStillLoading(allergies);
+  const isKnown = isReady && !areStillLoading(allergies);
   const mayRecord = isKnown && given.length > 0 && problems.length === 0 && !isFuture && givenAt !== '';
   return (
     <Dialog
