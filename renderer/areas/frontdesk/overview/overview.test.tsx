@@ -45,10 +45,11 @@ test('nothing that failed looks like a quiet day', async () => {
   await world.heal();
   // The card may have looked again by itself in the meantime.
   (again.query() as HTMLElement | null)?.click();
-  await region('Patient alerts')
+  const critical = region('Patient alerts')
     .getByRole('button', { name: /Critical$|Critical / })
-    .first()
-    .click();
+    .first();
+  await expect.poll(() => getComputedStyle(critical.element()).boxShadow).toContain('inset');
+  await critical.click();
   expect(onNavigate).toHaveBeenCalledWith(
     'patientDetails',
     expect.objectContaining({ _alertLevel: 'critical' }),
