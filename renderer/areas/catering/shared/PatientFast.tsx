@@ -86,7 +86,6 @@ export function PatientFast({ patientId, patientName, operation }: PatientFastPr
           patientName={patientName}
           operation={operation}
           known={diet.data}
-          zone={zone}
           reload={diet}
           onClose={() => setOpen(false)}
         />
@@ -97,7 +96,6 @@ export function PatientFast({ patientId, patientName, operation }: PatientFastPr
 
 interface RecordFastDialogProps extends PatientFastProps {
   known: PatientDiet;
-  zone: string | undefined;
   reload: { reload: () => Promise<void> };
   onClose: () => void;
 }
