@@ -513,12 +513,7 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
   ehr.get('/patients/directory', call => listDirectory(call, call.query.type));
   ehr.get('/patients/directory/counts', counts);
   ehr.get('/patients/directory/summary', counts);
-  ehr.get('/patients/critical-watchlist', call =>
-    paged(nearestFirst(call, latestFirst(call, directory(call).critical)), call.query, {
-      show: row => directoryRow(call, row),
-      limit: 20,
-    }),
-  );
+  ehr.get('/patients/critical-watchlist', call => listDirectory(call, 'CRITICAL'));
   ehr.get('/patients/census', call =>
     paged(
       nearestFirst(call, directory(call)[TYPE_OF[String(call.query.type).toUpperCase()] ?? 'all']),

@@ -79,16 +79,14 @@ function priceIn(call: Call, service: Service): PricedService | undefined {
   return same.length === 1 ? same[0] : undefined;
 }
 
-/** Charged at nothing, it would be given away without anybody knowing. */
-function askForPrice(call: Call, { facilityId, patientId, description }: Service): void {
+export function tellBilling(
+  call: Call,
+  { patientId, facilityId }: Pick<Service, 'patientId' | 'facilityId'>,
+  title: string,
+  message: string,
+): void {
   for (const person of peopleWith(call, 'billing officer', facilityId))
-    notify(call, person, {
-      title: 'Charge without a price',
-      message: `${description} is not in the price list. Post it with its price and void the charge without one; the visit can't be billed before.`,
-      type: 'billing',
-      patientId,
-      facilityId,
-    });
+    notify(call, person, { title, message, type: 'billing', patientId, facilityId });
 }
 
 /** Charges what was done for a patient to their visit, once and at the price of the hospital's list. */
@@ -109,7 +107,14 @@ export function postCharge(call: Call, service: Service): (Charge & Row) | undef
   const listed = service.isAgreed ? undefined : priceIn(call, service);
   const unitPrice = listed?.standardPrice ?? service.unitPrice ?? 0;
   const lacksPrice = !listed && service.unitPrice === undefined;
-  if (lacksPrice) askForPrice(call, service);
+  // Charged at nothing, it would be given away without anybody knowing.
+  if (lacksPrice)
+    tellBilling(
+      call,
+      service,
+      'Charge without a price',
+      `${description} is not in the price list. Post it with its price and void the charge without one; the visit can't be billed before.`,
+    );
   const accounts = chargeAccountsOf(call);
   const account = accounts.get(stay._id);
   // A result can come after the bill was written: it opens the account again, or nobody would ever see it.

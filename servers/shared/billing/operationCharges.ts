@@ -2,9 +2,8 @@ import { accountName } from '../../kit/accounts';
 import { refuse } from '../../kit/answers';
 import type { Call } from '../../kit/routes';
 import type { Fields, Read, Row } from '../../kit/table';
-import { notify, peopleWith } from '../notifications';
 import { type BookingRow, theatresOf } from '../theatre';
-import { chargesOf, postCharge, pricesIn } from './charges';
+import { chargesOf, postCharge, pricesIn, tellBilling } from './charges';
 import { currencyOf, invoicesOf } from './invoices';
 import { cents, money } from './money';
 
@@ -103,16 +102,6 @@ export function putOnAccount(call: Call, charge: OperationCharge & Row, booking:
   const { patientId, encounterId, facilityId } = booking;
   const about = { patientId, encounterId, facilityId, category: 'surgery' };
   return lines.map(line => postCharge(call, { ...about, ...line, isAgreed: true })).every(Boolean);
-}
-
-function tellBilling(
-  call: Call,
-  { patientId, facilityId }: BookingRow,
-  title: string,
-  message: string,
-): void {
-  for (const person of peopleWith(call, 'billing officer', facilityId))
-    notify(call, person, { title, message, type: 'billing', patientId, facilityId });
 }
 
 /** The charge of a finished operation: made once, and on the patient's account from then on. */
