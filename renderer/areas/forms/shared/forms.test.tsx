@@ -467,7 +467,10 @@ test('what is filled in when a session ends is there again for its author, and t
   await expect.element(button('Keep editing')).toBeVisible();
 });
 
-test('sensitive answers of a form stay on no computer, and their author is told to enter them again', async () => {
+test.each([
+  ['form', false],
+  ['row', true],
+])('sensitive answers of a %s stay on no computer, and their author is told', async (_, repeating) => {
   const versions = [
     defineForm({
       formCode: 'CF_HOME',
@@ -476,6 +479,7 @@ test('sensitive answers of a form stay on no computer, and their author is told 
         {
           key: 'home',
           title: 'Home',
+          repeating,
           fields: [
             { code: 'people', label: 'People at home', type: 'text' },
             { code: 'fear', label: 'Afraid of', type: 'text', sensitive: true },
@@ -492,8 +496,9 @@ test('sensitive answers of a form stay on no computer, and their author is told 
   const recorder = <CustomFormEntryRecorder {...form} onClose={vi.fn()} />;
   const [people, fear] = [page.getByLabelText('People at home'), page.getByLabelText('Afraid of')];
   const first = await show(recorder);
+  if (repeating) await button('+ Add observation').click();
   await fear.fill('her uncle');
-  await expect.poll(fateOfTyping).toBe('lost');
+  if (!repeating) await expect.poll(fateOfTyping).toBe('lost');
   await people.fill('5');
   await expect.poll(fateOfTyping).toBe('kept');
   raise('velto:session-expired', { message: '' });

@@ -150,7 +150,7 @@ export function useFormFilling(props: Filling) {
   const again = { ...start, ...kept.answers };
   const isWorthIt = keepAs !== '' && (rows !== startRows || haveChanged(start, again));
   const forget = useKeptTyping(keepAs, isWorthIt ? kept : undefined, {
-    without: haveChanged(again, answers) ? SENSITIVE_AGAIN : undefined,
+    without: haveChanged(again, answers) || haveChanged(kept.rows, rows) ? SENSITIVE_AGAIN : undefined,
   });
 
   return {
