@@ -32,3 +32,16 @@ test('the suggested summary moves no field as it comes or is used, and takes not
   await expect.element(summary).toHaveValue(expect.stringMatching(/^Slept well\.\n./));
   await expect.element(use).toBeDisabled();
 });
+
+test('a suggestion that could not be loaded is not taken for none', async () => {
+  const { world, user } = await startWork('nurse');
+  await world.fail({ server: 'ehr', mode: 'status', status: 500, path: 'auto-summary' });
+  await render(
+    <VeltoProvider>
+      <HandoverNoteDialog patientId="p1" whom="Anna Vagi" user={user} onClose={() => {}} />
+    </VeltoProvider>,
+  );
+  await expect
+    .element(page.getByText('The summary that the record suggests could not be loaded.'))
+    .toBeVisible();
+});

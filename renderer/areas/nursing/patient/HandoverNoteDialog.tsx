@@ -170,9 +170,11 @@ export function HandoverNoteDialog({
               </Button>
             </Alert>
           )}
-          {proposal.data === null && (
+          {!suggestion && !proposal.loading && (
             <Text size="sm" c="dimmed">
-              The record suggests no summary.
+              {proposal.error
+                ? 'The summary that the record suggests could not be loaded.'
+                : 'The record suggests no summary.'}
             </Text>
           )}
         </Box>
