@@ -53,7 +53,7 @@ function findDangers(call: Call, patient: Patient & Row): string[][] {
   const texts = (some: readonly (BedsideAlarm | undefined)[]) => some.flatMap(each => each?.text ?? []);
   return [
     [
-      ...triageSignsOf(call, patient._id),
+      ...triageSignsOf(call, patient._id).map(({ text }) => text),
       ...texts([comaDanger(call, patient)]),
       ...texts(vitals.filter(isOfMinutes)),
       ...texts([bloodLossDanger(call, patient), fetalHeartDanger(call, patient)]),

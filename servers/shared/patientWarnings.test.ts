@@ -600,6 +600,9 @@ test('the emergency board names who must not be left alone, and what the laborat
   // Whoever opens the record from another list reads it, too.
   const [seen] = (await told()) ?? [];
   expect(seen).toMatch(/^Answers to pain only, \d\d:\d\d$/);
+  // A "stable" from before did not know of it.
+  const { warnings = [] } = await patientService.getById(_id);
+  expect(warnings.filter(({ kind, at }) => at && ['triage', 'suicide'].includes(kind))).toHaveLength(2);
   const lookedAgain = { recordedAt: new Date(Date.now() + 120_000).toISOString(), triageAssessment: {} };
   await world.put('ehr', 'emergency-triages', [{ ...own, _id: 't2', ...triage, ...lookedAgain, vitals: {} }]);
   expect((await told())?.[0], 'the time at which it was seen').toBe(seen);

@@ -43,7 +43,7 @@ const isTreating = ({ user }: Call) =>
   isCarer(user) || user.roles.some(role => /pharmac/.test(roleName(role)));
 
 const seenAtTriage: Tell = (call, patientId) =>
-  triageSignsOf(call, patientId).map(text => ({ kind: 'triage', text, isUrgent: true }));
+  triageSignsOf(call, patientId).map(each => ({ kind: 'triage', ...each, isUrgent: true }));
 
 const criticalResults: Tell = (call, patientId) =>
   openCriticals(call, undefined, patientId).flatMap(result =>
@@ -116,7 +116,7 @@ const suicide: Tell = (call, patientId) => {
   const risk = suicideRiskOf(call, patientId);
   if (!risk) return [];
   const isUrgent = risk.level === 'high' || isPresentRisk(call, risk);
-  return [{ kind: 'suicide', text: suicideRiskText(call, risk), isUrgent }];
+  return [{ kind: 'suicide', text: suicideRiskText(call, risk), isUrgent, at: risk.since }];
 };
 
 /** Whom a theatre is kept for must not be sent home, nor anywhere else. */

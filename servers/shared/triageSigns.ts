@@ -82,10 +82,11 @@ export const signsOfVisit = (call: Call, visit: Encounter): string[] | undefined
   visit.status === 'active' ? signsNow(call, visit).signs : undefined;
 
 /** "Answers to pain only, 01:59", for everybody who has the patient before them. */
-export function triageSignsOf(call: Call, patientId: string): string[] {
+export function triageSignsOf(call: Call, patientId: string): { text: string; at: string }[] {
   const visit = visitOfNow(call, patientId);
   if (!visit) return [];
   const { signs, seenAt } = signsNow(call, visit, encounterWhereServed(call, patientId)?.startedAt);
   if (signs.length === 0) return [];
-  return [`${signs.join(', ')}, ${momentText(onTheWall(call, new Date(seenAt)), onTheWall(call))}`];
+  const seen = momentText(onTheWall(call, new Date(seenAt)), onTheWall(call));
+  return [{ text: `${signs.join(', ')}, ${seen}`, at: seenAt }];
 }
