@@ -7,6 +7,7 @@ import { minusMoney } from '#core/kit/cents';
 import { formatDay } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
+import { Below } from '#ui/data/Below';
 import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -30,7 +31,7 @@ import { type ChargeItem, chargesService, summaryOfCharges } from '../services/c
 import { type BillingPatient, chargeEncounterType } from '../services/facilityPatients';
 import { invoicingService } from '../services/invoicingService';
 import { beforeTax, withTax } from '../shared/billLines';
-import { OwedElsewhere } from '../shared/OwedElsewhere';
+import { OwedElsewhere, useOwed } from '../shared/OwedElsewhere';
 import { PatientLine } from '../shared/PatientLine';
 import { useBillingRights } from '../shared/useBillingRights';
 import { usePatientFacts } from '../shared/usePatientFacts';
@@ -136,6 +137,7 @@ export function AccountView({ patient, onBack }: AccountViewProps) {
     load: signal => chargesService.getEncounterChargeSummary(encounterId, signal),
     changes: CHANGES,
   });
+  const owed = useOwed(patient._id);
   const reload = [charges, summary];
   const steps = useStatusActions<ChargeItem>({
     about: row => <PatientLine patient={patient} name={patientName} about={row.description} />,
@@ -190,19 +192,23 @@ export function AccountView({ patient, onBack }: AccountViewProps) {
           </ActionIcon>
         }
       >
-        {rights.mayTakeMoney && type === 'inpatient' && (
-          <Button variant="default" onClick={() => setDialog('deposit')}>
-            Top-up deposit
-          </Button>
-        )}
-        {/* Stays where nothing is left to bill: what it says of an invoice whose answer was lost must not go with the charges. */}
-        <StatusActions
-          of={patient}
-          actions={!hasCharges ? [] : isOpen ? [markReady, generate] : [generate]}
-          about={<PatientLine patient={patient} name={patientName} />}
-          size="sm"
-          reload={reload}
-        />
+        <Below of={[summary]}>
+          <Group gap="xs">
+            {rights.mayTakeMoney && type === 'inpatient' && (
+              <Button variant="default" onClick={() => setDialog('deposit')}>
+                Top-up deposit
+              </Button>
+            )}
+            {/* Stays where nothing is left to bill: what it says of an invoice whose answer was lost must not go with the charges. */}
+            <StatusActions
+              of={patient}
+              actions={!hasCharges ? [] : isOpen ? [markReady, generate] : [generate]}
+              about={<PatientLine patient={patient} name={patientName} />}
+              size="sm"
+              reload={reload}
+            />
+          </Group>
+        </Below>
       </PageHeader>
       <ActionError of={bedDays} />
       <StatTiles
@@ -223,66 +229,68 @@ export function AccountView({ patient, onBack }: AccountViewProps) {
       />
       <OwedElsewhere patientId={patient._id} />
       <ActionError of={steps} />
-      <PageCard
-        title="Charges"
-        flush
-        tools={
-          <Group gap="sm">
-            <Switch
-              size="xs"
-              label="Show voided"
-              checked={showVoided}
-              onChange={event => setShowVoided(event.currentTarget.checked)}
-            />
-            {rights.mayWrite && isOpen && type === 'inpatient' && (
-              <Button variant="default" size="xs" loading={bedDays.busy} onClick={() => bedDays.run()}>
-                Post bed days
-              </Button>
-            )}
-            {rights.mayWrite && isOpen && (
-              <Button
-                variant="default"
+      <Below of={[owed, summary]}>
+        <PageCard
+          title="Charges"
+          flush
+          tools={
+            <Group gap="sm">
+              <Switch
                 size="xs"
-                leftSection={<IconPlus size={14} />}
-                onClick={() => setDialog('charge')}
-              >
-                Post charge
-              </Button>
-            )}
-          </Group>
-        }
-      >
-        {unsentCount > 0 && (
-          <Text size="sm" px="md" py="xs" c="yellow.8" role="status">
-            {formatMoney(unsentAmount)} of {counted(unsentCount, 'charge')} waits on this device. It counts in
-            the running total, and an invoice can hold it once it is sent.
-          </Text>
-        )}
-        {openBedDays > 0 && (
-          <Text size="sm" px="md" py="xs" c="yellow.8" role="status">
-            {formatMoney(openBedAmount)} for {counted(openBedDays, 'day')} in bed is not posted yet. It counts
-            in the running total, and the invoice will hold it.
-          </Text>
-        )}
-        <Loaded
-          from={charges}
-          failed="The charges could not be loaded."
-          empty={<EmptyState type="billing" title="No charges yet" />}
+                label="Show voided"
+                checked={showVoided}
+                onChange={event => setShowVoided(event.currentTarget.checked)}
+              />
+              {rights.mayWrite && isOpen && type === 'inpatient' && (
+                <Button variant="default" size="xs" loading={bedDays.busy} onClick={() => bedDays.run()}>
+                  Post bed days
+                </Button>
+              )}
+              {rights.mayWrite && isOpen && (
+                <Button
+                  variant="default"
+                  size="xs"
+                  leftSection={<IconPlus size={14} />}
+                  onClick={() => setDialog('charge')}
+                >
+                  Post charge
+                </Button>
+              )}
+            </Group>
+          }
         >
-          {rows => (
-            <DataTable
-              label="Charges"
-              rows={rows}
-              columns={columns}
-              actions={row =>
-                rights.mayChange && !row._isLocal && !['voided', 'billed'].includes(row.status)
-                  ? steps.rowActions(row, [voidCharge])
-                  : []
-              }
-            />
+          {unsentCount > 0 && (
+            <Text size="sm" px="md" py="xs" c="yellow.8" role="status">
+              {formatMoney(unsentAmount)} of {counted(unsentCount, 'charge')} waits on this device. It counts
+              in the running total, and an invoice can hold it once it is sent.
+            </Text>
           )}
-        </Loaded>
-      </PageCard>
+          {openBedDays > 0 && (
+            <Text size="sm" px="md" py="xs" c="yellow.8" role="status">
+              {formatMoney(openBedAmount)} for {counted(openBedDays, 'day')} in bed is not posted yet. It
+              counts in the running total, and the invoice will hold it.
+            </Text>
+          )}
+          <Loaded
+            from={charges}
+            failed="The charges could not be loaded."
+            empty={<EmptyState type="billing" title="No charges yet" />}
+          >
+            {rows => (
+              <DataTable
+                label="Charges"
+                rows={rows}
+                columns={columns}
+                actions={row =>
+                  rights.mayChange && !row._isLocal && !['voided', 'billed'].includes(row.status)
+                    ? steps.rowActions(row, [voidCharge])
+                    : []
+                }
+              />
+            )}
+          </Loaded>
+        </PageCard>
+      </Below>
       {steps.dialog}
       {dialog === 'charge' && (
         <PostChargeModal patient={patient} onClose={() => setDialog(undefined)} onSuccess={done} />

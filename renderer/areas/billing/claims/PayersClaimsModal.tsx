@@ -5,6 +5,7 @@ import { formatMoney } from '#core/display/money';
 import { roundMoney, sumMoney } from '#core/kit/cents';
 import { formatDay } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
+import { Below } from '#ui/data/Below';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
@@ -96,24 +97,26 @@ export function PayersClaimsModal({ invoice, onChanged, onClose }: PayersClaimsM
           </div>
         )}
       </Loaded>
-      {adds ? (
-        <AddPayer
-          invoice={invoice}
-          covered={split?.covered ?? 0}
-          reload={payers}
-          onAdded={() => {
-            setAdds(false);
-            onChanged?.();
-          }}
-          onClose={() => setAdds(false)}
-        />
-      ) : (
-        rights.mayWrite && (
-          <Button variant="default" mb="md" onClick={() => setAdds(true)}>
-            + Add payer / split bill
-          </Button>
-        )
-      )}
+      <Below of={[payers]}>
+        {adds ? (
+          <AddPayer
+            invoice={invoice}
+            covered={split?.covered}
+            reload={payers}
+            onAdded={() => {
+              setAdds(false);
+              onChanged?.();
+            }}
+            onClose={() => setAdds(false)}
+          />
+        ) : (
+          rights.mayWrite && (
+            <Button variant="default" mb="md" onClick={() => setAdds(true)}>
+              + Add payer / split bill
+            </Button>
+          )
+        )}
+      </Below>
     </Dialog>
   );
 }
@@ -197,8 +200,8 @@ const EMPTY = {
 
 interface AddPayerProps {
   invoice: PayersClaimsModalProps['invoice'];
-  /** What others pay already. */
-  covered: number;
+  /** What others pay already, once that is known. */
+  covered: number | undefined;
   reload: Reloadable;
   onAdded: () => void;
   onClose: () => void;
@@ -211,12 +214,15 @@ function AddPayer({ invoice, covered, reload, onAdded, onClose }: AddPayerProps)
     check: ({ payerName }) => (payerName.trim() ? {} : { payerName: 'Enter the payer name.' }),
     save: async ({ payerType, payerName, policyNumber, coverage, mode }) => {
       const cover = coverageOf(totalAmount, coverage, mode);
-      const together = sumMoney([covered, payerType === 'patient' ? 0 : cover.coverageAmount]);
+      const together = sumMoney([covered ?? 0, payerType === 'patient' ? 0 : cover.coverageAmount]);
       const message = `Together they would cover ${formatMoney(together)} of ${formatMoney(totalAmount)}. Add this payer anyway?`;
+      const unknown = 'What others pay of this bill is not loaded yet. Add this payer anyway?';
       await makeSure(
         together > totalAmount
           ? { title: 'More than the bill', message, confirmLabel: 'Add payer' }
-          : undefined,
+          : covered === undefined
+            ? { title: 'Other payers are not known', message: unknown, confirmLabel: 'Add payer' }
+            : undefined,
       );
       return invoicePayersService.addInvoicePayer(invoice.id, {
         payerType,

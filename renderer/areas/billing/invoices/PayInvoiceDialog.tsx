@@ -4,9 +4,10 @@ import { isChangedMeanwhile } from '#core/http/decisions';
 import { minusMoney, sumMoney } from '#core/kit/cents';
 import { type DateValue, dateOnly, formatDay } from '#core/kit/dates';
 import { ActionError } from '#ui/data/ActionError';
+import { Below } from '#ui/data/Below';
 import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
-import { useLoaded } from '#ui/data/useLoaded';
+import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { type Problems, useDraft } from '#ui/dialogs/useDraft';
 import { usePrompt } from '#ui/dialogs/usePrompt';
@@ -18,7 +19,7 @@ import { type AdvanceDeposit, depositsService, leftOfDeposit } from '../services
 import { invoicePayersService } from '../services/invoicePayersService';
 import { balanceOf, type InvoiceRecord, invoiceLabel } from '../services/invoiceRecord';
 import { type InvoicePayment, invoicingService } from '../services/invoicingService';
-import { makeSureOfExcess } from '../shared/makeSure';
+import { makeSure, makeSureOfExcess } from '../shared/makeSure';
 import { OwedElsewhere } from '../shared/OwedElsewhere';
 import { PaymentMethods } from '../shared/PaymentMethods';
 import { ShiftHint } from '../shared/ShiftHint';
@@ -49,6 +50,19 @@ async function tellDue(row: InvoiceRecord, shown: number, error: unknown): Promi
   throw new Error(`${formatMoney(due)} is due now, not ${formatMoney(shown)}. Check the amount.`);
 }
 
+/** Who else pays and what was paid in advance make what the patient owes less: nobody takes money without knowing of either. */
+const makeSureWithout = (missing: readonly (string | false)[], paying: number) =>
+  makeSure(
+    missing.some(Boolean)
+      ? {
+          title: 'The patient may owe less',
+          message: `Not loaded yet: ${missing.filter(Boolean).join(', and ')}.`,
+          confirmLabel: `Record ${formatMoney(paying)} all the same`,
+          cancelLabel: 'Wait for it',
+        }
+      : undefined,
+  );
+
 interface PayInvoiceDialogProps {
   invoice: InvoiceRecord;
   onPaid: (payment: InvoicePayment) => void;
@@ -64,6 +78,7 @@ export function PayInvoiceDialog({ invoice: row, onPaid, onClose }: PayInvoiceDi
     changes: ['invoice-payers'],
   });
   const invoice = fresh.data ?? row;
+  const deposits = useUnusedDeposits(invoice.patientId);
   const facts = usePatientFacts(invoice.patient);
   const balance = Math.max(0, balanceOf(invoice));
   const amountOf = ({ amount }: PaymentDraft) => amount ?? balance;
@@ -77,7 +92,14 @@ export function PayInvoiceDialog({ invoice: row, onPaid, onClose }: PayInvoiceDi
     }),
     save: async form => {
       const payment = { amount: Number(amountOf(form)), method: form.method };
-      if (!unclear.hint) await makeSureOfExcess(payment.amount, balance);
+      if (!unclear.hint) {
+        const missing = [
+          !payers.data && 'who else pays this invoice',
+          !deposits.data && !deposits.waiting && 'what was paid in advance',
+        ];
+        await makeSureWithout(missing, payment.amount);
+        await makeSureOfExcess(payment.amount, balance);
+      }
       const sent = invoicingService.recordPayment(row.id, payment, invoice);
       // Pressed again after silence, it may be this very payment that has lowered what is due.
       await (unclear.hint ? sent : sent.catch(error => tellDue(row, balance, error)));
@@ -133,49 +155,55 @@ export function PayInvoiceDialog({ invoice: row, onPaid, onClose }: PayInvoiceDi
           <div className="pay-figure">
             Due now <strong>{formatMoney(balance)}</strong>
           </div>
-          {balance === 0 && !unclear.hint && (
-            <Text size="sm" c="yellow.8" role="status">
-              Nothing is owed on this invoice any more.
-            </Text>
-          )}
-          {invoice.status === 'on_plan' && (
-            <Text size="sm" c="yellow.8" role="status">
-              This invoice is paid in instalments. Take them under “Payment Plans”, where interest is counted.
-            </Text>
-          )}
-          <PatientShare
-            invoice={invoice}
-            payers={payers.data ?? []}
-            method={draft.values.method}
-            onTake={amount => draft.change({ amount })}
-          />
-          <Deposits invoice={invoice} reload={fresh.reload} />
-          <PaymentMethods isInsured={payers.data?.some(mayBringMoney)} {...draft.field('method')} />
-          <MoneyInput
-            label="Amount to pay"
-            className="pay-field"
-            labelProps={{ mb: 0 }}
-            size="md"
-            data-autofocus
-            {...draft.field('amount')}
-            value={amountOf(draft.values)}
-          />
-          {/* What is due may have this payment in it already. */}
-          {!unclear.hint && invoice.status === 'on_plan' && (
-            <div className="pay-left">Interest stays to be paid under “Payment Plans”.</div>
-          )}
-          {!unclear.hint && invoice.status !== 'on_plan' && (
-            <div className="pay-left" data-over={left < 0 || undefined}>
-              {left < 0 ? 'More than is due' : 'Left to pay after this'}
-              <span>{formatMoney(Math.abs(left))}</span>
+          <Below of={[fresh, payers, deposits]}>
+            {balance === 0 && !unclear.hint && (
+              <Text size="sm" c="yellow.8" role="status">
+                Nothing is owed on this invoice any more.
+              </Text>
+            )}
+            {invoice.status === 'on_plan' && (
+              <Text size="sm" c="yellow.8" role="status">
+                This invoice is paid in instalments. Take them under “Payment Plans”, where interest is
+                counted.
+              </Text>
+            )}
+            {payers.error !== null && !payers.data && (
+              <NotLoaded what="Who else pays this invoice" onRetry={payers.reload} />
+            )}
+            <PatientShare
+              invoice={invoice}
+              payers={payers.data ?? []}
+              method={draft.values.method}
+              onTake={amount => draft.change({ amount })}
+            />
+            <Deposits of={deposits} invoice={invoice} reload={fresh.reload} />
+            <PaymentMethods isInsured={payers.data?.some(mayBringMoney)} {...draft.field('method')} />
+            <MoneyInput
+              label="Amount to pay"
+              className="pay-field"
+              labelProps={{ mb: 0 }}
+              size="md"
+              data-autofocus
+              {...draft.field('amount')}
+              value={amountOf(draft.values)}
+            />
+            {/* What is due may have this payment in it already. */}
+            {!unclear.hint && invoice.status === 'on_plan' && (
+              <div className="pay-left">Interest stays to be paid under “Payment Plans”.</div>
+            )}
+            {!unclear.hint && invoice.status !== 'on_plan' && (
+              <div className="pay-left" data-over={left < 0 || undefined}>
+                {left < 0 ? 'More than is due' : 'Left to pay after this'}
+                <span>{formatMoney(Math.abs(left))}</span>
+              </div>
+            )}
+            {unclear.hint}
+            <div className="pay-notes">
+              <OwedElsewhere patientId={invoice.patientId} here={balance} />
+              <CreditToApply invoiceId={row.id} />
+              <ShiftHint method={draft.values.method} />
             </div>
-          )}
-          {unclear.hint}
-          <div className="pay-notes">
-            <OwedElsewhere patientId={invoice.patientId} here={balance} />
-            <CreditToApply invoiceId={row.id} />
-            <ShiftHint method={draft.values.method} />
-          </div>
+          </Below>
         </div>
       </div>
     </FormDialog>
@@ -208,18 +236,35 @@ function CreditToApply({ invoiceId }: { invoiceId: string }) {
   );
 }
 
-/** What the patient left in advance and has not used yet. */
-function Deposits({ invoice, reload }: { invoice: InvoiceRecord; reload: () => Promise<void> }) {
-  const prompt = usePrompt();
-  const deposits = useLoaded({
-    choice: [invoice.patientId],
-    when: invoice.patientId !== '',
+const NotLoaded = ({ what, onRetry }: { what: string; onRetry: () => void }) => (
+  <Text size="sm" c="yellow.8" role="status">
+    {what} could not be loaded.{' '}
+    <Button variant="subtle" size="compact-xs" onClick={onRetry}>
+      Try again
+    </Button>
+  </Text>
+);
+
+const useUnusedDeposits = (patientId: string) =>
+  useLoaded({
+    choice: [patientId],
+    when: patientId !== '',
     load: async signal => {
-      const found = await depositsService.listPatientDeposits(invoice.patientId, 'collected', signal);
+      const found = await depositsService.listPatientDeposits(patientId, 'collected', signal);
       return found.filter(deposit => deposit.status === 'collected' && leftOfDeposit(deposit) > 0);
     },
     changes: ['advance-deposits'],
   });
+
+interface DepositsProps {
+  of: LoadedState<AdvanceDeposit[]>;
+  invoice: InvoiceRecord;
+  reload: () => Promise<void>;
+}
+
+/** What the patient left in advance and has not used yet. */
+function Deposits({ of: deposits, invoice, reload }: DepositsProps) {
+  const prompt = usePrompt();
   const apply = useAction(
     (deposit: AdvanceDeposit) => depositsService.applyDepositToInvoice(deposit.id, invoice.id),
     {
@@ -239,16 +284,8 @@ function Deposits({ invoice, reload }: { invoice: InvoiceRecord; reload: () => P
     });
     if (isSure) await apply.run(deposit);
   };
-  if (deposits.error && !deposits.data) {
-    return (
-      <Text size="sm" c="yellow.8" role="status">
-        The patient's deposits could not be loaded.{' '}
-        <Button variant="subtle" size="compact-xs" onClick={deposits.reload}>
-          Try again
-        </Button>
-      </Text>
-    );
-  }
+  if (deposits.error && !deposits.data)
+    return <NotLoaded what="The patient's deposits" onRetry={deposits.reload} />;
   return (
     <>
       <ActionError of={apply} mb={0} />

@@ -74,6 +74,28 @@ test('the amount follows what is owed until somebody types; a payment that fails
   expect(paid).toMatchObject({ balanceAmount: 2.5, status: 'partially_paid' });
 });
 
+test('nobody takes money for an invoice without being told that others may pay a part of it', async () => {
+  const invoices = await world.records<Fields>('ehr', 'invoices');
+  const { _id, invoiceNumber } = invoices.find(
+    each => each.status === 'pending' && each.sourceSystem === 'hospital',
+  )!;
+  const [payer] = await world.records<Fields>('ehr', 'invoice-payers');
+  await world.put('ehr', 'invoice-payers', [{ ...payer, _id: 'payer', invoiceId: _id, coverageAmount: 1 }]);
+  await open();
+  await page.getByRole('searchbox').fill(String(invoiceNumber));
+  await world.fail({ server: 'ehr', mode: 'status', status: 500, path: '/payers' });
+  await button(`Pay ${invoiceNumber}`).click();
+  await expect.element(page.getByText('Who else pays this invoice could not be loaded.')).toBeVisible();
+  await button(/^Record payment of/).click();
+  await expect.element(page.getByRole('dialog', { name: 'The patient may owe less' })).toBeVisible();
+  await button('Wait for it').click();
+  await world.heal();
+  await button('Try again').click();
+  await expect.element(button('Take the share')).toBeVisible();
+  const after = await world.records<Fields>('ehr', 'invoices');
+  expect(after.find(each => each._id === _id)?.status).toBe('pending');
+});
+
 test('what a colleague has given back already is not offered once more', async () => {
   const rows = await world.records<Fields>('ehr', 'invoices');
   const { _id, invoiceNumber, totalAmount } = rows.find(

@@ -24,15 +24,18 @@ interface OwedElsewhereProps {
 /** Under this name it is loaded once for whoever has to know that it is there. */
 export const OWED = 'owed elsewhere';
 
-/** What else a patient owes, for whoever sees them last: nothing where they owe nothing. */
-export function OwedElsewhere({ patientId, here }: OwedElsewhereProps) {
-  const owed = useLoaded({
+export const useOwed = (patientId: string) =>
+  useLoaded({
     shared: OWED,
     choice: [patientId],
     when: patientId !== '',
     load: signal => amountOwed(patientId, signal),
     changes: ['invoices', 'charge-items', 'advance-deposits', 'pharmacy-sales'],
   });
+
+/** What else a patient owes, for whoever sees them last: nothing where they owe nothing. */
+export function OwedElsewhere({ patientId, here }: OwedElsewhereProps) {
+  const owed = useOwed(patientId);
   if (owed.error && !owed.data) {
     return (
       <Text size="sm" c="dimmed" role="status">
