@@ -1,4 +1,5 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
+import { followHospital } from '#core/kit/dates';
 import { loadStaffAvailability, staffAvailabilityBadge } from './staffAvailability';
 
 const noon = new Date(2026, 2, 5, 12);
@@ -40,6 +41,23 @@ test('who works now, comes on later, tomorrow or not at all', async () => {
   expect(badge('later')).toEqual(['Next shift 14:00 to 22:00', true, undefined]);
   expect(badge('over')).toEqual(['Tomorrow 06:00 to 14:00', true, undefined]);
   expect(badge('nobody')).toEqual(['Not rostered', true, true]);
+});
+
+test('today and tomorrow are the hospital’s, whatever zone this computer is set to', async () => {
+  followHospital(moment => new Date(moment.getTime() + 10 * 3_600_000));
+  onTestFinished(() => followHospital(moment => moment));
+  const asked: Record<string, string>[] = [];
+  const { nextShifts } = await loadStaffAvailability(
+    async query => {
+      asked.push(query);
+      return query.at ? [] : [row('over', 'off_shift', '18:00:00')];
+    },
+    {},
+    noon,
+  );
+  expect(nextShifts.size).toBe(0);
+  const at = new Date(2026, 2, 5, 20).toISOString();
+  expect(asked).toContainEqual({ at, shiftDate: '2026-03-06', shiftType: 'morning' });
 });
 
 test('without a roster nobody is said to be off', async () => {

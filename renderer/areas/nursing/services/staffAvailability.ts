@@ -1,5 +1,6 @@
 import { serverNow } from '#core/http/serverTime';
 import { asText, type Fields, firstOf, isRecord, listOf } from '#core/kit/answers';
+import { onHospitalClock } from '#core/kit/dates';
 import { twoDigits } from '#core/kit/words';
 import { SHIFT_TYPES, type Shift, type ShiftType, toLocalDateString } from './shifts';
 
@@ -57,8 +58,11 @@ function probes(now: Date): { at: Date; shift?: Shift }[] {
 export async function loadStaffAvailability(
   getRoster: RosterReader,
   firstQuery: RosterQuery | Shift = {},
-  now: Date = serverNow(),
+  moment: Date = serverNow(),
 ): Promise<StaffAvailability> {
+  // Its days and hours are those of the roster.
+  const now = onHospitalClock(moment) ?? moment;
+  const momentOf = (at: Date) => new Date(at.getTime() + moment.getTime() - now.getTime());
   const later = probes(now);
   const ask = (query: RosterQuery) =>
     getRoster(query).then(
@@ -67,7 +71,7 @@ export async function loadStaffAvailability(
     );
   const [first, ...others] = await Promise.all([
     ask({ ...firstQuery }),
-    ...later.map(({ at, shift }) => ask({ at: at.toISOString(), ...shift })),
+    ...later.map(({ at, shift }) => ask({ at: momentOf(at).toISOString(), ...shift })),
   ]);
   const inner = isRecord(first) && first.data ? first.data : first;
   const rowsNow = Array.isArray(inner) ? inner.filter(isRecord) : undefined;
