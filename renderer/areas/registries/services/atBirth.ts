@@ -2,9 +2,6 @@ import { isRefusal } from '#core/http/ApiError';
 import { birthCalls } from './birthCalls';
 import { nicuCalls } from './nicuCalls';
 
-/** A newborn unit has fewer cots. */
-const MANY = 200;
-
 /** After how many weeks and how heavy a baby was born: by its registration, else by the newborn unit, also where it was born elsewhere. */
 export async function loadAtBirth(
   patientId: string,
@@ -18,12 +15,9 @@ export async function loadAtBirth(
   const birth = await birthCalls.getBirthOfChild(patientId, signal).catch(unlessRefused);
   const known = { weeks: birth?.gestationalAgeWeeks, grams: birth?.weightGrams };
   if (known.weeks && known.grams) return known;
-  const unit = await nicuCalls
-    .listNicuAdmissions({ filter: 'active', limit: MANY }, signal)
-    .catch(unlessRefused);
-  const stay = unit?.rows.find(each => each.patientId === patientId);
+  const stays = (await nicuCalls.getNicuHistory(patientId, signal).catch(unlessRefused)) ?? [];
   return {
-    weeks: known.weeks || stay?.gestationalAgeWeeks,
-    grams: known.grams || stay?.birthWeightGrams,
+    weeks: known.weeks || stays.find(each => each.gestationalAgeWeeks)?.gestationalAgeWeeks,
+    grams: known.grams || stays.find(each => each.birthWeightGrams)?.birthWeightGrams,
   };
 }

@@ -57,7 +57,7 @@ test('whoever has asked a doctor is not told of the allergy as if they had not k
 
 test.each([
   ['here', 'births', { _id: 'b1' }],
-  ['elsewhere', 'nicu-admissions', { _id: 'n1', status: 'active', admissionDate: new Date().toISOString() }],
+  ['elsewhere', 'nicu-admissions', { _id: 'n1', status: 'discharged' }],
 ])(
   'of a baby born far too early %s, whoever gives BCG reads to ask a doctor first',
   async (_, table, more) => {
