@@ -241,6 +241,12 @@ test('a handover begins with what is critical, and calls nobody stable who is no
     { ...sugar, value: 2.1, unit: 'mmol/L', resultedAt: now(), acknowledgedAt: now() },
   ]);
   expect((await summary()).aiNarrative).toMatch(/^Critical, noted, and not measured again: Glucose 2\.1/);
+  const picture = { _id: 'ct', patientId: 'boy', facilityId: nurse.facilityId, studyDescription: 'CT head' };
+  const report = { status: 'reported', resultStatus: 'critical', impression: 'Subdural haematoma' };
+  const noted = { reportedAt: now(), criticalAcknowledgedAt: now() };
+  await world.put('ehr', 'imaging-requests', [{ ...picture, ...report, ...noted }]);
+  expect((await summary()).aiNarrative).toContain('Critical, noted: CT head Subdural haematoma.');
+  await world.put('ehr', 'imaging-requests', [{ _id: 'ct', resultStatus: 'normal' }]);
 
   await world.put('ehr', 'lab-results', [
     { ...sugar, value: 5.2, unit: 'mmol/L', resultedAt: new Date(Date.now() + 1000).toISOString() },

@@ -361,8 +361,8 @@ function autoSummary(call: Call<'patientId'>): Fields {
     ...atBed.map(text => `Critical: ${text}.`),
     // Somebody knows of it, but not the next shift.
     ...notedCriticals(call, patient._id).map(
-      ({ testName, value, note }) =>
-        `Critical, noted, and not measured again: ${testName} ${value}${note && `. Noted: ${note}`}.`,
+      ({ source, testName, value, note }) =>
+        `Critical, noted${source === 'imaging' ? '' : ', and not measured again'}: ${testName} ${value}${note && `. Noted: ${note}`}.`,
     ),
   ];
   const diet = dietNow(call, patient._id, stay?._id);
