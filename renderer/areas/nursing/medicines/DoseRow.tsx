@@ -49,7 +49,7 @@ export interface DoseRowProps {
   /** Why nothing may be given to this patient at all. */
   stopped?: string;
   isOpen: boolean;
-  /** What stands in the list, and how often a form has opened or closed: either brings another dose under the pointer. */
+  /** What stands in the list, what speaks against it, and how often a form has opened or closed: each brings another dose under the pointer. */
   listed: string;
   onOpen: () => void;
   onClose: () => void;

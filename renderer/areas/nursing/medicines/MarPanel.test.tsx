@@ -157,6 +157,37 @@ test('what was given in theatre stands above the doses, in their head where it c
   await expect.element(late).not.toBeInTheDocument();
 });
 
+test('a fast that becomes known late moves the doses: a press that was on its way opens none', async () => {
+  const { patient } = await patientWithDose({});
+  const { _id: patientId } = patient;
+  const fast = { fasting: true, fastingFrom: null, fastingUntil: null, fastingUntilMode: null };
+  await world.put('ehr', 'patient-diets', [{ _id: patientId, patientId, ...fast }]);
+  await world.fail({ server: 'ehr', mode: 'slow', path: `/patients/${patientId}/diet` });
+  const screen = await render(
+    <VeltoProvider>
+      <MarPanel patient={patient} />
+    </VeltoProvider>,
+  );
+  const dose = screen.getByRole('button', { name: 'Administer phenytoin 5 mg, oral' });
+  await expect.element(dose).toBeVisible();
+  const press = dose.element() as HTMLElement;
+  const pressed = new Promise<void>(resolve => {
+    const changes = new MutationObserver(() => {
+      if (!document.body.textContent.includes('Fasting: nothing by mouth')) return;
+      changes.disconnect();
+      press.click();
+      resolve();
+    });
+    changes.observe(document.body, { childList: true, subtree: true, characterData: true });
+  });
+  await world.heal();
+  await pressed;
+  await expect.element(dose).not.toHaveAttribute('aria-disabled');
+  expect(document.querySelector('.mr-form')).toBeNull();
+  await dose.click();
+  await expect.element(screen.getByRole('button', { name: 'Record 5 mg given' })).toBeVisible();
+});
+
 test.each(['own', 'older'])(
   'without a server, an allergy in the %s record stops a dose before it waits on this device',
   async which => {

@@ -4,13 +4,13 @@ import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { fastsAt } from '#areas/catering/services/bedMeal';
 import { fastText, useDietOf } from '#areas/catering/shared/PatientFast';
 import type { Patient } from '#areas/patients/services/patient';
-import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
+import { awaited, usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
 import { usePatientRecord } from '#areas/patients/services/usePatientRecord';
 import { GivenInTheatre } from '#areas/patients/shared/medicines/GivenInTheatre';
 import { useGivenInTheatre } from '#areas/patients/shared/medicines/useGivenInTheatre';
 import { isPatientDeceased } from '#areas/patients/shared/patientState';
 import type { TheatreMedicines } from '#areas/theatre/services/dosesInTheatre';
-import { everyAllergy } from '#core/clinical/allergyState';
+import { allergiesInWords, everyAllergy } from '#core/clinical/allergyState';
 import { nameWithMark } from '#core/display/babies';
 import { counted } from '#core/display/counts';
 import { isRefusal } from '#core/http/ApiError';
@@ -21,6 +21,7 @@ import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
 import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { useAction } from '#ui/data/useAction';
+import { useAllThere } from '#ui/data/useAllThere';
 import type { LoadedState } from '#ui/data/useLoaded';
 import { mayLeave } from '#ui/dialogs/unsaved';
 import { printElement } from '#ui/files/print';
@@ -152,7 +153,6 @@ function Panel({ patient, place, actions, onRecorded }: MarPanelProps) {
     now,
   } = usePatientMedicines(patient._id, open?.dose, operations.data, READINGS);
   const isFound = found !== undefined;
-  const notePlace = useNotePlace(operations, isFound);
   useEffect(() => {
     if (isFound) keepDoctorsOf(patient._id).catch(() => {});
   }, [isFound, patient._id]);
@@ -161,8 +161,13 @@ function Panel({ patient, place, actions, onRecorded }: MarPanelProps) {
   const told = usePatientWarnings(patient);
   const { lowPressure, allergiesBeside } = loaded.data?.sources.view ?? {};
   const warnings = lowPressure ? [...told, { kind: 'reading', text: lowPressure, isUrgent: false }] : told;
-  const { pregnancy } = usePatientRecord(patient._id).data ?? patient;
-  const { data: diet, error: dietError } = useDietOf(patient._id);
+  const record = usePatientRecord(patient._id);
+  const { pregnancy } = record.data ?? patient;
+  const dietOf = useDietOf(patient._id);
+  const { data: diet, error: dietError } = dietOf;
+  // What speaks against a dose takes a line of its own: coming late, it would lead a finger to another medicine.
+  const areDangersThere = useAllThere(dietOf, record, awaited(allergies.allergies));
+  const notePlace = useNotePlace(operations, isFound && areDangersThere);
   // Until when, and why, stands with the diet: here it is said at each dose.
   const fast =
     diet && fastsAt(diet, now)
@@ -191,8 +196,9 @@ function Panel({ patient, place, actions, onRecorded }: MarPanelProps) {
   // They come with the doses, too: the record may be missing on this device.
   const beside = allergiesBeside ?? allergies.allergies.beside;
   const every = everyAllergy({ ...allergies.allergies, beside });
+  const dangers = [fast, allergiesInWords(every), pregnancy?.weeks, ...warnings.map(({ text }) => text)];
   const listed = doses
-    ? [turns, doses.recorded.length, ...openDosesOf(doses).map(({ key }) => key)].join()
+    ? [turns, doses.recorded.length, ...openDosesOf(doses).map(({ key }) => key), ...dangers].join()
     : '';
   const rowOf = (place: OpenDose['place']) => (dose: MarDose) => (
     <DoseRow

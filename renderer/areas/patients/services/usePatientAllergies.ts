@@ -1,5 +1,5 @@
 import { useMemo } from 'react';
-import { type AllergyState, allergyState } from '#core/clinical/allergyState';
+import { type AllergyState, allergyState, areStillLoading } from '#core/clinical/allergyState';
 import { byServers } from '#core/http/serverTime';
 import { type Fields, idOf } from '#core/kit/answers';
 import { formatTime } from '#core/kit/dates';
@@ -61,7 +61,7 @@ export function useAllergyState(
 
 /** For `Below`: what stands under the allergies is seen once they have come. */
 export const awaited = (state: AllergyState) => ({
-  data: state.kind === 'loading' ? undefined : state,
+  data: areStillLoading(state) ? undefined : state,
   error: null,
   waiting: false,
 });
