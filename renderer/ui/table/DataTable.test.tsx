@@ -177,6 +177,29 @@ test('what others change moves no row under the pointer; what somebody did here 
   expect(ages()).toEqual(agesOf(first, third));
 });
 
+test('whom somebody is done with, by the menu of the row, stays in place until the pointer has left the rows', async () => {
+  const [first, second, third] = samplePatients(3) as [SamplePatient, ...SamplePatient[]];
+  const table = (...rows: (SamplePatient | undefined)[]) => (
+    <VeltoProvider>
+      <DataTable
+        label="Patients"
+        rows={rows.flatMap(row => row ?? [])}
+        columns={columns}
+        done={({ condition }) => condition === 'left'}
+        actions={() => [{ label: 'Complete', onClick: () => {} }]}
+      />
+      <button type="button">Elsewhere</button>
+    </VeltoProvider>
+  );
+  const { rerender } = await render(table(first, second, third));
+  await page.getByRole('button', { name: `More actions for ${patientName(first)}` }).click();
+  await page.getByRole('menuitem', { name: 'Complete' }).click();
+  await rerender(table({ ...first, condition: 'left' }, second, third));
+  expect(ages()).toEqual([first.age, second?.age, third?.age]);
+  await page.getByRole('button', { name: 'Elsewhere' }).hover();
+  await expect.poll(ages).toEqual([second?.age, third?.age, first.age]);
+});
+
 test('a click opens the row, a click on its controls does not', async () => {
   const onOpen = vi.fn();
   await show(samplePatients(3), { onOpen, selected: new Set(), onSelect: () => {} });

@@ -67,6 +67,8 @@ export interface DataTableProps<Row> {
   growing?: boolean;
   /** Rows per page, where all rows are here. Without it a long list scrolls. */
   pageSize?: number;
+  /** The page to show where a pager outside of the table chooses it. */
+  page?: number;
   /** Where the server pages; `useTableView` makes it. */
   pages?: Pages;
   /** The order of the rows; with `onSort` the server sorts, without it the table. */
@@ -260,9 +262,10 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
             {long ? <LongRows virtual={virtual} draw={drawRow} /> : drawn.map((_, index) => drawRow(index))}
           </tbody>
         </table>
+        {/* Within: the pointer has not left the rows when it goes into their menu. */}
+        <RowMenu open={menuNow} onClose={() => setMenu(undefined)} />
       </div>
       {shownPages && <TablePages {...shownPages} />}
-      <RowMenu open={menuNow} onClose={() => setMenu(undefined)} />
     </FormerRows>
   );
 }

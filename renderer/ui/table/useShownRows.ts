@@ -14,6 +14,7 @@ interface ShownRowsRequest<Row> {
   done?: (row: Row) => boolean;
   critical?: (row: Row) => unknown;
   pageSize?: number;
+  page?: number;
   pages?: Pages;
   sort?: Sort;
   onSort?: (sort: Sort | undefined) => void;
@@ -39,11 +40,15 @@ export function useShownRows<Row>(request: ShownRowsRequest<Row>) {
     return isOrdered ? inOrder : byNeed(inOrder, first, done);
   }, [rows, sortedBy, ownSort, onSort, isOrdered, first, done]);
 
-  const { shown: steady, news, gone, letGo, around } = useSteadyRows(sorted, rowKey, growing, critical);
+  const { shown: steady, news, gone, letGo, around } = useSteadyRows(sorted, rowKey, growing, critical, done);
   const size = pages ? undefined : pageSize;
-  const start = size ? (ownPage - 1) * size : 0;
+  const page = request.page ?? ownPage;
+  const start = size ? (page - 1) * size : 0;
   const shown = useMemo(() => (size ? steady.slice(start, start + size) : steady), [steady, size, start]);
-  const ownPages = size ? { page: ownPage, size, total: rows.length, onPage: setOwnPage } : undefined;
+  const ownPages =
+    size && request.page === undefined
+      ? { page: ownPage, size, total: rows.length, onPage: setOwnPage }
+      : undefined;
   return {
     shown,
     /** How many stand on the pages before. */

@@ -1,5 +1,5 @@
 import { type PointerEvent, useEffect, useEffectEvent, useMemo, useRef, useState } from 'react';
-import { STILL_MS } from '../data/onRows';
+import { isInMenu, STILL_MS } from '../data/onRows';
 import { isOwnAct } from '../data/ownActs';
 
 /** The rows as they stood, each with its newest content; who has come since stands below. */
@@ -40,13 +40,15 @@ const NOBODY: ReadonlySet<string> = new Set();
 /**
  * Lists order themselves anew while people work in them, and a press meant for one patient would reach the next. So under
  * the pointer no row moves by itself: who comes stands below, and who leaves stays, but nobody may act on who is `gone`.
- * What somebody did here themselves falls into its place at once, unless rows are still on their way (`isGrowing`).
+ * What somebody did here themselves falls into its place at once, unless rows are still on their way (`isGrowing`). Only what
+ * they have ended (`isDone`) stays with the others until the pointer leaves: an answer may take until they point at the next row.
  */
 export function useSteadyRows<Row>(
   rows: readonly Row[],
   keyOf: (row: Row) => string,
   isGrowing = false,
   isCritical: (row: Row) => unknown = () => false,
+  isDone: (row: Row) => boolean = () => false,
 ) {
   const [held, setHeld] = useState<Held<Row>>();
   const letGo = () => setHeld(undefined);
@@ -79,7 +81,10 @@ export function useSteadyRows<Row>(
   }
   if (held.order !== order || held.isGrowing !== isGrowing) {
     const comesInParts = isGrowing || held.isGrowing;
-    if (!comesInParts && isOwnAct(held.since)) {
+    const { shown, gone } = found;
+    const areSame = gone.size === 0 && shown.length === held.rows.length;
+    const hasEnded = areSame && shown.some((row, at) => isDone(row) && !isDone(held.rows[at]!));
+    if (!comesInParts && !hasEnded && isOwnAct(held.since)) {
       setHeld({ ...held, rows, seen: seenIn(rows), order, since: performance.now() });
       return asTheyCome;
     }
@@ -104,7 +109,7 @@ function useLetGo(within: Element | undefined, letGo: () => void): void {
     const wait = (event?: Event) => {
       clearTimeout(timer);
       // Where a row vanished from under the pointer, the list is not told that it left.
-      if (event && !within.contains(event.target as Node)) end();
+      if (event && !within.contains(event.target as Node) && !isInMenu(event.target)) end();
       else timer = window.setTimeout(end, STILL_MS);
     };
     wait();

@@ -1,17 +1,16 @@
-import { useMemo, useRef } from 'react';
+import { useRef } from 'react';
 import { Loaded, LoadFailed } from '#ui/data/Loaded';
 import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { EmptyState } from '#ui/feedback/EmptyState';
 import { DataTable } from '#ui/table/DataTable';
 import type { RowAction } from '#ui/table/RowMenu';
-import { byNeed } from '#ui/table/tableRules';
 import { type Appointment, CLOSED_APPOINTMENT_STATUSES } from '../services/appointment';
 import { isRefusedBooking } from '../shared/appointmentRules';
 import { AppointmentListPagination } from './AppointmentListPagination';
 import { STEPS } from './appointmentActions';
 import { dayColumns, rangeColumns } from './appointmentColumns';
 import { missedAppointments } from './listRules';
-import { rowsOfPage } from './pagerRules';
+import { pageWithin } from './pagerRules';
 import { QueueBoard } from './queue/QueueBoard';
 import { ScheduleGrid } from './schedule-grid/ScheduleGrid';
 import type { AppointmentsPageState } from './useAppointmentsPage';
@@ -102,10 +101,6 @@ function AppointmentTable({ state, ...handlers }: AppointmentsListProps) {
   const top = useRef<HTMLDivElement>(null);
   const total = whole ? list.rows.length : list.total;
   const isPaged = total > size;
-  const rows = useMemo(
-    () => (whole ? rowsOfPage(byNeed(list.rows, undefined, isOver), page, size) : list.rows),
-    [whole, list.rows, page, size],
-  );
   const columns =
     calendar.mode === 'day'
       ? isPaged
@@ -120,7 +115,9 @@ function AppointmentTable({ state, ...handlers }: AppointmentsListProps) {
         label="Appointments"
         name="appointments"
         outdated={filters.outdated}
-        rows={rows}
+        rows={list.rows}
+        page={whole ? pageWithin(page, Math.ceil(total / size)) : undefined}
+        pageSize={whole ? size : undefined}
         growing={state.isMarking}
         columns={columns}
         people
