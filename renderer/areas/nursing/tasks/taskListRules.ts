@@ -1,9 +1,9 @@
 import { type ClinicalTask, taskStatusOf, taskTitle } from '#areas/tasks/services/clinicalTask';
 import { serverNow } from '#core/http/serverTime';
 import { asText, firstOf, idOf, isRecord } from '#core/kit/answers';
-import { isToday, onHospitalClock } from '#core/kit/dates';
+import { onHospitalClock } from '#core/kit/dates';
 import { holdsTyped } from '#core/kit/searchText';
-import { getCurrentShift } from '../services/shifts';
+import { getCurrentShift, toLocalDateString } from '../services/shifts';
 import {
   dueAtOf,
   hasEnded,
@@ -91,12 +91,16 @@ const HOUR = 3_600_000;
 
 /** Overdue first, then what comes next; what is done stands last. */
 export function taskSections(tasks: readonly ClinicalTask[], now = serverNow().getTime()): TaskSection[] {
-  const shift = getCurrentShift(onHospitalClock(now));
+  const there = onHospitalClock(now);
+  const shift = getCurrentShift(there);
   const isNight = shift.shiftType === 'night';
   // At night the day ends in the middle of the work.
   const isSoon = (at: number) => {
-    const own = getCurrentShift(onHospitalClock(at));
-    return isNight ? own.shiftType === 'night' && own.shiftDate === shift.shiftDate : isToday(at);
+    const due = onHospitalClock(at);
+    const own = getCurrentShift(due);
+    return isNight
+      ? own.shiftType === 'night' && own.shiftDate === shift.shiftDate
+      : toLocalDateString(due) === toLocalDateString(there);
   };
   const sectionOf = (task: ClinicalTask): TaskSection['id'] => {
     if (hasEnded(task)) return 'closed';

@@ -1,4 +1,5 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
+import { followHospital } from '#core/kit/dates';
 import { drugRoundOutcome, drugRoundsOf, roundingOf, roundingOutcome } from './rounds';
 import { EVERYTHING, filterTasks, taskSections } from './taskListRules';
 
@@ -39,6 +40,14 @@ test('at night the work of the shift goes on after midnight', () => {
     ['Later this shift', 'two'],
     ['Later, or at no fixed time', 'noon'],
   ]);
+});
+
+test('what is due today by the hospital’s clock is of today on every computer', () => {
+  followHospital(moment => new Date(moment.getTime() + 10 * 3_600_000));
+  onTestFinished(() => followHospital(moment => moment));
+  const due = (hour: number) => ({ status: 'pending', dueAt: new Date(2026, 4, 6, hour).toISOString() });
+  const sections = taskSections([due(2), due(15)], new Date(2026, 4, 5, 23).getTime());
+  expect(sections.map(({ title }) => title)).toEqual(['Later today', 'Later, or at no fixed time']);
 });
 
 test('rounds are told with their next time, and starting them says what came of it', () => {
