@@ -137,6 +137,7 @@ export function IcuRoundsPage({ user, onNavigate, onLogout, initialOptions }: Ic
                   <StayCard
                     key={idOf(stay)}
                     stay={stay}
+                    critical={isCritical(stay)}
                     isChosen={idOf(stay) === chosenId}
                     onChoose={() => choose(idOf(stay))}
                   />
@@ -182,11 +183,13 @@ function NobodyHere({ scope, coverage }: { scope: IcuScope; coverage?: IcuCovera
 
 interface StayCardProps {
   stay: IcuAdmission;
+  /** Gets the red edge. */
+  critical: boolean;
   isChosen: boolean;
   onChoose: () => void;
 }
 
-function StayCard({ stay, isChosen, onChoose }: StayCardProps) {
+function StayCard({ stay, critical, isChosen, onChoose }: StayCardProps) {
   const status = stay.status;
   const id = idOf(stay);
   const summary = useAction(
@@ -204,18 +207,18 @@ function StayCard({ stay, isChosen, onChoose }: StayCardProps) {
     },
   );
   return (
-    <>
+    <div>
       <UnstyledButton
         className="icu-stay"
         aria-current={isChosen}
-        data-critical={isCritical(stay) || undefined}
+        data-critical={critical || undefined}
         onClick={onChoose}
       >
         <Group justify="space-between" gap="xs">
           <b>
             {stay.patient.name || '—'} <SyncPendingBadge item={stay} showText={false} />
           </b>
-          {isCritical(stay) ? (
+          {critical ? (
             <Tag color="critical" title={criticalText(stay)}>
               Critical
             </Tag>
@@ -240,7 +243,7 @@ function StayCard({ stay, isChosen, onChoose }: StayCardProps) {
           )}
         </Group>
       )}
-    </>
+    </div>
   );
 }
 
