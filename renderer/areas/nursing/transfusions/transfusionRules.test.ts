@@ -1,5 +1,6 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { patientOf } from '#areas/patients/services/patient';
+import { followHospital } from '#core/kit/dates';
 import {
   bloodText,
   byUrgency,
@@ -90,6 +91,12 @@ test('what speaks against beginning with a unit is said', () => {
     'BU-2 is still running.',
     'The patient did not tolerate BU-1: Fever',
   ]);
+});
+
+test('blood expires with the day of the hospital, on every computer', () => {
+  followHospital(moment => new Date(moment.getTime() + 24 * 3_600_000));
+  onTestFinished(() => followHospital(moment => moment));
+  expect(dangersOf(bag({}), undefined, [], NOW)).toContain('It expired on 5 Mar 2026.');
 });
 
 test('a unit runs for four hours at most', () => {

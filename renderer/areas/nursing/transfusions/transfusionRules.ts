@@ -4,10 +4,11 @@ import type { Patient } from '#areas/patients/services/patient';
 import { goesWith } from '#core/clinical/bloodGroups';
 import { lengthText } from '#core/display/lengths';
 import { asText } from '#core/kit/answers';
-import { dateOnly, formatDay, formatTime, parseMoment, toIsoDay } from '#core/kit/dates';
+import { dateOnly, formatDay, formatTime, onHospitalClock, parseMoment } from '#core/kit/dates';
 import { vocabulary } from '#ui/badges/vocabulary';
 import { isIdentified } from '../medicines/round';
 import { patientKey } from '../services/myPatients';
+import { toLocalDateString } from '../services/shifts';
 import type { PressedTimes } from './pressedTimes';
 
 export const transfusionState = vocabulary({
@@ -140,7 +141,9 @@ export function dangersOf(
       "The patient's record could not be read, and with it their blood group: compare it on paper.",
     goesWith(bloodUnit ?? {}, patientGroup) === false &&
       `This blood does not go with the patient's own: ${groups.join(' for ')}.`,
-    expires !== '' && expires < toIsoDay(new Date(now)) && `It expired on ${formatDay(expires)}.`,
+    expires !== '' &&
+      expires < toLocalDateString(onHospitalClock(now)) &&
+      `It expired on ${formatDay(expires)}.`,
     wait > MOST_BEFORE_START && `It left the blood bank ${lengthText(wait / 60_000)} ago.`,
     // Of a reaction nobody could tell which of them caused it.
     running && patientIdOf(record) !== '' && `${unitName(running) || 'Another unit'} is still running.`,
