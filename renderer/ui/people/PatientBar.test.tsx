@@ -3,6 +3,7 @@ import { expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { allergyState } from '#core/clinical/allergyState';
+import { ConfirmModal } from '../dialogs/ConfirmModal';
 import { Dialog } from '../dialogs/Dialog';
 import { VeltoProvider } from '../theme/VeltoProvider';
 import { provideAllergyEditor } from './allergyEditor';
@@ -118,3 +119,27 @@ test.for([
     await expect.element(page.getByRole('button', { name: 'Save' })).toBeVisible();
   },
 );
+
+test('nobody answers a question about a patient before the allergies stand above its buttons', async () => {
+  const view = (allergies: Parameters<typeof PatientLine>[0]['allergies']) => (
+    <VeltoProvider>
+      <ConfirmModal
+        title="Start the operation?"
+        message={
+          <div>
+            <PatientLine patient={measured} allergies={allergies} />
+          </div>
+        }
+        confirmLabel="Start"
+        onConfirm={() => {}}
+        onCancel={() => {}}
+      />
+    </VeltoProvider>
+  );
+  const { rerender } = await render(view({ kind: 'loading' }));
+  await expect.element(page.getByText('Anna Vagi')).toBeVisible();
+  const start = page.getByRole('button', { name: 'Start' });
+  expect(start.query()).toBeNull();
+  await rerender(view(allergyState({ entries: [{ name: 'Latex', reaction: 'Itching' }] })));
+  await expect.element(start).toHaveFocus();
+});
