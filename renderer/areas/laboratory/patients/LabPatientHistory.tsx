@@ -9,7 +9,7 @@ import { Below } from '#ui/data/Below';
 import { Loaded, LoadFailed } from '#ui/data/Loaded';
 import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { useAction } from '#ui/data/useAction';
-import { useAllMixed } from '#ui/data/useAllThere';
+import { areAllThere, useAllMixed } from '#ui/data/useAllThere';
 import { useKept } from '#ui/data/useKept';
 import { useLoaded } from '#ui/data/useLoaded';
 import { FormDialog } from '#ui/dialogs/FormDialog';
@@ -218,6 +218,8 @@ function PatientVisits({ patient }: { patient: HistoryPatient }) {
     if (isSure) await remove.run(id);
   };
   const notes = buildClinicalNotes(visits, results.data ?? new Map());
+  // Some are written with the results.
+  const areNotesKnown = areWhole && areAllThere(results);
 
   return (
     <PageCard title={<PatientLine {...whose} />}>
@@ -228,7 +230,7 @@ function PatientVisits({ patient }: { patient: HistoryPatient }) {
           onChange={setTab}
           options={[
             { value: 'visits', label: 'Visits', count: visits.length },
-            { value: 'notes', label: 'Clinical notes', count: notes.length },
+            { value: 'notes', label: 'Clinical notes', count: areNotesKnown ? notes.length : undefined },
             { value: 'bills', label: 'Bills' },
           ]}
         />
@@ -259,7 +261,8 @@ function PatientVisits({ patient }: { patient: HistoryPatient }) {
             <ShortPager {...page} label="Visits" />
           </>
         )}
-        {tab === 'notes' && (
+        {tab === 'notes' && !areNotesKnown && <SkeletonRows />}
+        {tab === 'notes' && areNotesKnown && (
           <div className="lab-notes">
             <Timeline
               empty="Nothing was written about these requests."
