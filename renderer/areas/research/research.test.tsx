@@ -155,6 +155,16 @@ test('whoever is faster than the server loses nothing: answers at screening, cri
   expect(page.getByText('Visit in the last 12 months').elements()).toHaveLength(2);
 });
 
+test('a cohort without criteria says what is missing in one place, and nothing moves', async () => {
+  await show(<CohortBuilder {...screen()} />);
+  const criteria = page.getByRole('heading', { name: 'Inclusion criteria' });
+  await expect.element(criteria).toBeVisible();
+  const before = criteria.element().getBoundingClientRect().top;
+  await button('Run cohort').click();
+  await expect.element(page.getByRole('alert')).toHaveTextContent(/^Add at least one inclusion criterion/);
+  expect(criteria.element().getBoundingClientRect().top).toBe(before);
+});
+
 test('a rule that is changed while another one is being saved stays changed', async () => {
   await begin('admin');
   await show(<ResearchSettings {...screen()} />);

@@ -244,3 +244,22 @@ test('the buttons of a record that grows higher than the one before come with it
   await rerender(view('Paul Tau', 'Pregnant, 41 weeks'));
   await expect.element(accept).toBeVisible();
 });
+
+test('the buttons of a long record stand within the window, whatever stands above its list', async () => {
+  await render(
+    <VeltoProvider>
+      <div style={{ height: 220 }} />
+      <WithSidePanel
+        panel={
+          <SidePanel title="Amoxicillin" onClose={() => {}} foot={<Button>Export CSV</Button>}>
+            <div style={{ height: 3000 }} />
+          </SidePanel>
+        }
+      >
+        Recalls
+      </WithSidePanel>
+    </VeltoProvider>,
+  );
+  const { bottom } = page.getByText('Export CSV').element().getBoundingClientRect();
+  expect(bottom).toBeLessThanOrEqual(window.innerHeight);
+});
