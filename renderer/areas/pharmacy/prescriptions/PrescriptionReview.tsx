@@ -1,7 +1,7 @@
 import { Alert, Button, Checkbox, Text } from '@mantine/core';
 import { IconAlertTriangle } from '@tabler/icons-react';
 import { useMemo, useState } from 'react';
-import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
+import { awaited, usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
 import { useWholePatient } from '#areas/patients/shared/useWholePatient';
 import { areStillLoading } from '#core/clinical/allergyState';
 import { counted } from '#core/display/counts';
@@ -95,12 +95,7 @@ export function PrescriptionReview(props: PrescriptionReviewProps) {
       }
     >
       {/* With them the head may need a second line. */}
-      <Below
-        of={[
-          { data: allergies.kind === 'loading' ? undefined : allergies, error: null, waiting: false },
-          looked,
-        ]}
-      >
+      <Below of={[awaited(allergies), looked]}>
         {isUnread && (
           <Alert role="alert" color="warning" py={8} mb="sm" icon={<IconAlertTriangle size={18} />}>
             <b>{NOT_CHECKED}:</b> what became known in the last minutes may be missing here.{' '}
