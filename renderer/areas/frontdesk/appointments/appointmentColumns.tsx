@@ -28,9 +28,7 @@ function mark(appointment: Appointment) {
       </Tag>
     );
   if (appointment._isLocal) return <Tag color="warning">Not sent yet</Tag>;
-  if (appointment.isProvisional) return <Tag color="critical">Call-In</Tag>;
-  const bed = bedName(appointment);
-  return bed && <Tag title={appointment.assignedBed?.wardName}>{bed}</Tag>;
+  return appointment.isProvisional && <Tag color="critical">Call-In</Tag>;
 }
 
 const time: Column<Appointment> = {
@@ -91,7 +89,17 @@ const others: Column<Appointment>[] = [
     title: 'Status',
     width: 100,
     value: row => APPOINTMENT_STATUSES.label(row.status),
-    cell: row => <AppointmentStatus of={row} />,
+    // Beside the name the bed would take a line of its own, and give it back under the pointer when the visit ends.
+    cell: row => (
+      <span className="ap-two ap-state">
+        <AppointmentStatus of={row} />
+        {bedName(row) && (
+          <span className="ap-second" title={row.assignedBed?.wardName}>
+            {bedName(row)}
+          </span>
+        )}
+      </span>
+    ),
   },
 ];
 
