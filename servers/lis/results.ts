@@ -9,6 +9,7 @@ import type { StaffMember } from '../sample/staff';
 import {
   laboratoryOf,
   mayRead,
+  NO_VISIT,
   needBench,
   type OfferedTest,
   ownRequest,
@@ -372,7 +373,7 @@ function criticalEntry(call: Call, result: Result & Row, line: Fields): Fields {
     patient: shown.patient,
     patientIdentityResolved: request?.patientIdentityResolved,
     clinicianIdentityResolved: request?.clinicianIdentityResolved,
-    ...(place && { ward: place.ward ?? 'No open visit', bedNumber: place.bedNumber }),
+    ...(place && { ward: place.ward ?? NO_VISIT, bedNumber: place.bedNumber }),
     requestNumber: request?.requestNumber,
     requestedById: request?.requestedById ?? instead?.userId,
     requestedByName: instead?.name ?? request?.requestingClinicianName,

@@ -10,7 +10,7 @@ import type { Patient } from '../sample/patients';
 import type { Department } from '../sample/places';
 import type { StaffMember } from '../sample/staff';
 import { readsSexualHealth } from './carers';
-import { type Request, requestsOf, resultsOf } from './laboratory';
+import { NO_VISIT, type Request, requestsOf, resultsOf } from './laboratory';
 import { isDoubtful } from './laboratoryControls';
 import { notify, worksHere } from './notifications';
 import { isDoctorAtWork, onCallFor, orOnCall } from './onCall';
@@ -149,7 +149,7 @@ export function openCriticals(
           bedNumber,
           responsibleDoctorId,
           patientName: patientName ?? row.patientName,
-          room: [ward, bedNumber].filter(Boolean).join(' · ') || 'Not in the hospital',
+          room: [ward, bedNumber].filter(Boolean).join(' · ') || NO_VISIT,
         };
       });
   });

@@ -233,10 +233,12 @@ test('whoever waits in the emergency department is not told to be out of the hos
   await world.put('ehr', 'encounters', [{ ...visit, startedAt: now, facilityId }]);
   const result = { _id: 'k', testName: 'Potassium', value: '7.1 mmol/L', resultedAt: now };
   await world.put('ehr', 'critical-results', [{ ...result, patientId: 'ada', facilityId }]);
-  const { data } = await apiClient.get<{ data: Fields[] }>('/dashboard/critical-lab-alerts', {
-    patientId: 'ada',
-  });
-  expect(data).toMatchObject([{ patientName: 'Ada Low', room: 'Emergency' }]);
+  const told = async () =>
+    (await apiClient.get<{ data: Fields[] }>('/dashboard/critical-lab-alerts', { patientId: 'ada' })).data;
+  expect(await told()).toMatchObject([{ patientName: 'Ada Low', room: 'Emergency' }]);
+  // Nor whom the doctor has sent to the laboratory at the end of the visit.
+  await world.put('ehr', 'encounters', [{ _id: 'ed', status: 'completed', endedAt: now }]);
+  expect(await told()).toMatchObject([{ room: 'No open visit' }]);
 });
 
 test('dangerous readings on an ordinary ward put a patient first, whatever word was chosen for them', async () => {
