@@ -16,3 +16,15 @@ test('without a connection, what was just approved leaves the list and the other
   for (const id of orderIdsOf(first!)) await pharmacyService.approvePrescription(id);
   expect((await load()).map(({ id }) => id)).toEqual(others.map(({ id }) => id));
 });
+
+test('what speaks against a prescription is found also where its server gives it no number', async () => {
+  const { world } = await startWork('pharmacist');
+  const known = (await pharmacyService.getPendingPrescriptions({ limit: 1 })).rows[0]!;
+  const orders = await world.records('ehr', 'orders');
+  const own = orders.filter(({ _id }) => orderIdsOf(known).includes(String(_id)));
+  const changed = own.map(order => ({ ...order, orderNumber: '' }));
+  await world.put('ehr', 'orders', changed);
+  expect(own).not.toEqual([]);
+  const unnumbered = { ...known, rxId: `RX-${known.id.slice(-6)}` };
+  expect((await pharmacyService.getPendingPrescription(unnumbered))?.id).toBe(known.id);
+});

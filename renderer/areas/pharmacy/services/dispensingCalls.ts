@@ -185,8 +185,13 @@ export const dispensingCalls = {
     known: PharmacyPrescriptionRow,
     signal?: AbortSignal,
   ): Promise<PharmacyPrescriptionRow | undefined> => {
-    const { rows } = await getPendingPrescriptions({ search: known.rxId, limit: 25 }, signal);
-    return rows.find(row => orderIdsOf(row).some(id => orderIdsOf(known).includes(id)));
+    // Where a server gives orders no number, the one that is shown was made here, and only the patient's name finds it.
+    for (const search of [known.rxId, known.patient]) {
+      const { rows } = await getPendingPrescriptions({ search, limit: 25 }, signal);
+      const found = rows.find(row => orderIdsOf(row).some(id => orderIdsOf(known).includes(id)));
+      if (found) return found;
+    }
+    return undefined;
   },
   getPrescriptions: prescriptionsAt('prescriptions'),
   needUndecided,
