@@ -21,7 +21,7 @@ import { bedText, type Enrolment } from '../services/enrolment';
 import type { MyDepartment as Department } from '../services/workspace/access';
 import { dangerOfEnrolled, stateColumns } from '../shared/DepartmentPatientsTable';
 import type { EnrolledPatient } from '../shared/EnrolmentPanel';
-import { daysLate } from '../shared/workspaceRules';
+import { daysLate, dueDay } from '../shared/workspaceRules';
 import type { AskedDepartment } from '../views';
 import { MyDepartment, openPatientWith } from './MyDepartment';
 
@@ -75,7 +75,7 @@ const columns: Column<Enrolment>[] = [
     value: row => row.nextDueAt,
     cell: row => (
       <CellLines>
-        {row.nextDueAt ? formatDay(row.nextDueAt) : 'None'}
+        {row.nextDueAt ? dueDay(row.nextDueAt) : 'None'}
         {daysLate(row.nextDueAt) > 0 && (
           <small className="de-late">{counted(daysLate(row.nextDueAt), 'day')} late</small>
         )}

@@ -3,12 +3,12 @@ import { IconPhone } from '@tabler/icons-react';
 import { useState } from 'react';
 import { counted } from '#core/display/counts';
 import { formatPhoneForDisplay } from '#core/display/phones';
-import { formatDateTime, formatDay, today } from '#core/kit/dates';
+import { formatDateTime, hospitalDay } from '#core/kit/dates';
 import { Below } from '#ui/data/Below';
 import { InTurn } from '#ui/data/InTurn';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
-import { useToday } from '#ui/data/useToday';
+import { useMinute } from '#ui/data/useMinute';
 import { StatusActions } from '#ui/dialogs/StatusActions';
 import { statusActionOf } from '#ui/dialogs/statusActions';
 import { useDraft } from '#ui/dialogs/useDraft';
@@ -21,7 +21,7 @@ import { InlineForm } from '#ui/record/InlineForm';
 import { contactAttempt } from '../services/contactAttempt';
 import { departmentWorkspaceService } from '../services/departmentWorkspaceService';
 import type { EnrolmentFollowUp } from '../services/workspace/enrolments';
-import { daysLate } from '../shared/workspaceRules';
+import { daysLate, dueDay } from '../shared/workspaceRules';
 import { DEPARTMENT_MEMBER_ROLES, ENROLMENT_SOURCES } from '../vocabulary';
 import { dueMoment, isDue, isPast, isPlannedTwice, openingText, PAST_DAY, twiceText } from './followUpRules';
 import { ClosedNote, Part } from './Part';
@@ -40,7 +40,7 @@ interface Expected extends EnrolmentFollowUp {
 const step = statusActionOf<Expected>();
 const decide = (status: 'done' | 'missed') => (each: Expected) =>
   departmentWorkspaceService.updateFollowUp(each.departmentId, each.enrolmentId, each._id, status);
-const about = ({ type, dueAt }: EnrolmentFollowUp) => `${FOLLOW_UP_TYPES.label(type)} of ${formatDay(dueAt)}`;
+const about = ({ type, dueAt }: EnrolmentFollowUp) => `${FOLLOW_UP_TYPES.label(type)} of ${dueDay(dueAt)}`;
 const spoken = (each: EnrolmentFollowUp) => about(each).replace(/^\w/, first => first.toLowerCase());
 const done = step({
   label: 'Done',
@@ -64,7 +64,7 @@ const missed = step({
 export function EnrolmentFollowUpTab(props: RecordTabProps) {
   const { departmentId, enrolment, canEdit, onChanged } = props;
   const [scheduling, setScheduling] = useState(false);
-  const day = useToday();
+  useMinute();
   const followUps = useLoaded({
     choice: [departmentId, enrolment._id],
     load: signal => departmentWorkspaceService.listFollowUps(departmentId, enrolment._id, signal),
@@ -131,13 +131,13 @@ export function EnrolmentFollowUpTab(props: RecordTabProps) {
           {rows => (
             <Rows label="Follow-ups" rows={rows} pageSize={8}>
               {each => {
-                const late = each.status === 'due' ? daysLate(each.dueAt, day) : 0;
+                const late = each.status === 'due' ? daysLate(each.dueAt) : 0;
                 return (
                   <Row
                     key={each._id}
                     title={
                       <>
-                        {FOLLOW_UP_TYPES.label(each.type)} · {formatDay(each.dueAt)}{' '}
+                        {FOLLOW_UP_TYPES.label(each.type)} · {dueDay(each.dueAt)}{' '}
                         {late > 0 && <em className="de-late">{counted(late, 'day')} late</em>}
                       </>
                     }
@@ -227,7 +227,7 @@ function ScheduleFollowUp({ departmentId, enrolment, planned, reload, onClose }:
           <DateInput
             label="Due date"
             withAsterisk
-            min={today()}
+            min={hospitalDay()}
             max=""
             // Keeps its line, so that no button moves away from whoever has just chosen the day.
             description={(type === 'visit' && openingText(month.data?.hours, day)) || '\u00a0'}

@@ -1,4 +1,5 @@
-import { parseDay, parseMoment, today, toIsoDay, weekdayName } from '#core/kit/dates';
+import { hospitalDay, onHospitalClock, parseDay, toIsoDay, weekdayName } from '#core/kit/dates';
+import { hospitalMoment } from '#core/session/sessionStore';
 import type { EnrolmentFollowUp } from '../services/workspace/enrolments';
 import type { OpeningHours } from '../services/workspace/queue';
 import { hoursText } from '../workspace/queueRules';
@@ -8,12 +9,12 @@ import { FOLLOW_UP_TYPES } from './recordWords';
 const GIVEN_UP = ['cancelled', 'rescheduled'];
 
 const dayOf = (moment: string) => {
-  const date = parseMoment(moment);
+  const date = onHospitalClock(moment);
   return date && toIsoDay(date);
 };
 
 /** Whether its day has come: nobody has missed what lies ahead. */
-export const isDue = (dueAt: string, now = today()): boolean => (dayOf(dueAt) ?? '') <= now;
+export const isDue = (dueAt: string, now = hospitalDay()): boolean => (dayOf(dueAt) ?? '') <= now;
 
 /** Whether the patient is expected for the same on that day already. */
 export const isPlannedTwice = (
@@ -29,10 +30,10 @@ export const twiceText = (day: string, type: string): string =>
   `A ${FOLLOW_UP_TYPES.label(type).toLowerCase()} is already scheduled for ${day}. Save again to add a second one.`;
 
 export const PAST_DAY = 'Due date is in the past. Pick today or a future date.';
-export const isPast = (day: string, now = today()): boolean => day !== '' && day < now;
+export const isPast = (day: string, now = hospitalDay()): boolean => day !== '' && day < now;
 
 /** Nine in the morning of that day, where the department is. */
-export const dueMoment = (day: string): string => new Date(`${day}T09:00:00`).toISOString();
+export const dueMoment = (day: string): string => hospitalMoment(day, '09:00');
 
 /** Nobody should travel to a clinic on a day when it is closed. */
 export function openingText(hours: OpeningHours | undefined, day: string): string {

@@ -1,7 +1,9 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { formatPhoneForDisplay } from '#core/display/phones';
+import { getApiFacilityId } from '#core/http/request';
 import type { RiskSheet } from '../services/workspace/enrolments';
-import { dueMoment, isDue, isPlannedTwice, openingText } from './followUpRules';
+import { daysLate, dueDay } from '../shared/workspaceRules';
+import { dueMoment, isDue, isPast, isPlannedTwice, openingText } from './followUpRules';
 import { historyText } from './recordWords';
 import { changedFactors, type FactorForm, factorForm } from './riskRules';
 
@@ -71,4 +73,23 @@ test('a visit can be missed from its own day on, where the department is', () =>
     true,
     true,
   ]);
+});
+
+// More than a day apart: whatever zone this computer is set to, one of the hospitals has another day.
+test.each([
+  ['Etc/GMT-14', ['2026-03-10', '2026-03-11', '2026-03-12'], '2026-03-10T19:00:00.000Z', '11 Mar 2026'],
+  ['Etc/GMT+12', ['2026-03-08', '2026-03-09', '2026-03-10'], '2026-03-09T21:00:00.000Z', '9 Mar 2026'],
+] as const)('patients are expected by the day of the hospital in %s', (zone, days, nine, shown) => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-03-10T11:30:00Z') });
+  const clock = `velto_hospital_clock_${getApiFacilityId()}`;
+  localStorage.setItem(clock, JSON.stringify({ zone, morning: '07:00' }));
+  onTestFinished(() => {
+    vi.useRealTimers();
+    localStorage.removeItem(clock);
+  });
+  const due = days.map(dueMoment);
+  expect([due[1], dueDay(due[1]!)]).toEqual([nine, shown]);
+  expect(days.map(day => isPast(day))).toEqual([true, false, false]);
+  expect(due.map(moment => isDue(moment))).toEqual([true, true, false]);
+  expect(due.map(moment => daysLate(moment))).toEqual([1, 0, 0]);
 });

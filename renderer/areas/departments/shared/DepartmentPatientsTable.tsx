@@ -1,6 +1,6 @@
 import { ConditionTag, dangerOf } from '#areas/patients/shared/ConditionTag';
 import { counted } from '#core/display/counts';
-import { formatDay, today } from '#core/kit/dates';
+import { formatDay, hospitalDay } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { Loaded } from '#ui/data/Loaded';
 import { PageCard } from '#ui/page/PageCard';
@@ -16,14 +16,14 @@ import { ENROLMENT_STATUSES, enrolmentSourceLabel, RISK_LEVELS } from '../vocabu
 import { DepartmentListFilterBar } from './DepartmentListFilterBar';
 import { useBackToRow } from './useBackToRow';
 import type { PatientList } from './usePatientList';
-import { daysLate } from './workspaceRules';
+import { daysLate, dueDay } from './workspaceRules';
 import './patients-table.css';
 
 /** "28 days late", "today", or nothing. */
 function LateText({ dueAt }: { dueAt: string }) {
   const late = daysLate(dueAt);
   if (late > 0) return <em className="de-late">{counted(late, 'day')} late</em>;
-  return dueAt && formatDay(dueAt) === formatDay(today()) ? <b>today</b> : null;
+  return dueAt && dueDay(dueAt) === formatDay(hospitalDay()) ? <b>today</b> : null;
 }
 
 /** Whoever is in danger now, or may come to be, has the red edge in all lists of the department. */
@@ -53,7 +53,7 @@ const columns: Column<Enrolment>[] = [
     title: 'Next follow-up',
     value: row => row.nextDueAt && new Date(row.nextDueAt),
     cell: twoLines(
-      row => (row.nextDueAt ? formatDay(row.nextDueAt) : 'None'),
+      row => (row.nextDueAt ? dueDay(row.nextDueAt) : 'None'),
       row => daysLate(row.nextDueAt) > 0 && <LateText dueAt={row.nextDueAt} />,
     ),
   },

@@ -1,4 +1,4 @@
-import { parseDay, today } from '#core/kit/dates';
+import { byHospitalClock, formatDay, hospitalDay, parseDay } from '#core/kit/dates';
 import type { DepartmentAccess } from '../services/workspace/access';
 import {
   ENROLMENT_RECORD_TABS,
@@ -35,9 +35,12 @@ export const tabLabel = (tab: RecordTab, specialtyModule = ''): string =>
 
 const DAY = 86_400_000;
 
+/** The day on which a patient is expected, as the department has it. */
+export const dueDay = (dueAt: string): string => formatDay(byHospitalClock(dueAt));
+
 /** How many days ago something was due; nothing due today is late yet. */
-export function daysLate(dueAt: string, day = today()): number {
-  const due = parseDay(dueAt);
+export function daysLate(dueAt: string, day = hospitalDay()): number {
+  const due = parseDay(byHospitalClock(dueAt));
   const now = parseDay(day);
   return due && now ? Math.max(0, Math.round((now.getTime() - due.getTime()) / DAY)) : 0;
 }

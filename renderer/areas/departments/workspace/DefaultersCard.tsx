@@ -11,6 +11,7 @@ import { CONTACT_OUTCOMES } from '../record/recordWords';
 import { departmentWorkspaceService } from '../services/departmentWorkspaceService';
 import type { Defaulter } from '../services/workspace/enrolments';
 import { Whereabouts } from '../shared/Whereabouts';
+import { dueDay } from '../shared/workspaceRules';
 
 interface DefaultersCardProps {
   departmentId: string;
@@ -61,7 +62,7 @@ export function DefaultersCard({ departmentId, onSelect }: DefaultersCardProps) 
                   onOpen={() => onSelect({ id: each.enrolmentId })}
                 >
                   <span className="de-missed">
-                    <em className="de-late">since {formatDay(each.oldestDueAt)}</em>
+                    <em className="de-late">since {dueDay(each.oldestDueAt)}</em>
                     <small>
                       {counted(each.missedFollowUps ?? 1, 'follow-up')} overdue · last contact{' '}
                       {lastContactText(each)}

@@ -14,7 +14,7 @@ import { departmentWorkspaceService } from '../../services/departmentWorkspaceSe
 import type { Defaulter } from '../../services/workspace/enrolments';
 import { isHereAfterAll } from '../../services/workspace/whereabouts';
 import { Whereabouts } from '../../shared/Whereabouts';
-import { daysLate } from '../../shared/workspaceRules';
+import { daysLate, dueDay } from '../../shared/workspaceRules';
 
 const columns: Column<Defaulter>[] = [
   patientColumn(row => row),
@@ -26,7 +26,7 @@ const columns: Column<Defaulter>[] = [
       <CellLines>
         <span className="dov-late">{counted(daysLate(row.oldestDueAt), 'day')} ago</span>
         <small>
-          {formatDay(row.oldestDueAt)}
+          {dueDay(row.oldestDueAt)}
           {(row.missedFollowUps ?? 0) > 1 && ` · ${row.missedFollowUps} missed`}
         </small>
         <Whereabouts of={row} />

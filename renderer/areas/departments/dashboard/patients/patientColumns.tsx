@@ -1,7 +1,6 @@
 import { UnstyledButton } from '@mantine/core';
 import { ConditionTag } from '#areas/patients/shared/ConditionTag';
 import { counted } from '#core/display/counts';
-import { formatDay } from '#core/kit/dates';
 import { inWords } from '#core/kit/words';
 import { StateTag } from '#ui/badges/StateTag';
 import { vocabulary } from '#ui/badges/vocabulary';
@@ -11,7 +10,7 @@ import { dayColumn, patientColumn, twoLines } from '#ui/table/columns';
 import type { Column } from '#ui/table/tableRules';
 import type { Enrolment } from '../../services/enrolment';
 import { riskShown } from '../../shared/DepartmentPatientsTable';
-import { daysLate } from '../../shared/workspaceRules';
+import { daysLate, dueDay } from '../../shared/workspaceRules';
 import { RISK_LEVELS } from '../../vocabulary';
 
 const ENCOUNTER_TYPES = vocabulary({ IPD: ['IPD'], OPD: ['OPD'], ED: ['ED'] });
@@ -82,8 +81,8 @@ export const patientColumns = (assign?: (enrolment: Enrolment) => void): Column<
       const late = daysLate(row.nextDueAt);
       return (
         <CellLines>
-          {row.nextDueAt ? formatDay(row.nextDueAt) : row.missedAt ? 'None planned' : 'None'}
-          {row.missedAt && <small className="dpa-late">Missed {formatDay(row.missedAt)}</small>}
+          {row.nextDueAt ? dueDay(row.nextDueAt) : row.missedAt ? 'None planned' : 'None'}
+          {row.missedAt && <small className="dpa-late">Missed {dueDay(row.missedAt)}</small>}
           {late > 0 && <small className="dpa-late">{counted(late, 'day')} late</small>}
         </CellLines>
       );
