@@ -3,7 +3,7 @@ import { EMPTY_REGISTRATION, isOfSameArrival } from './registrationRules';
 
 test.each([
   [{ chiefCondition: 'Injury' }, false],
-  [{ chiefCondition: 'Injury', symptoms: 'Hit by a bus, left leg' }, true],
+  [{ chiefCondition: 'Injury', symptoms: 'Hit by a bus, left leg' }, false],
   [{ unidentified: false, firstName: 'Mary', lastName: 'Kila' }, true],
   [{ way: 'search' }, false],
 ] as const)('of two registrations that say %j the second is of the same person: %s', (typed, isSame) => {

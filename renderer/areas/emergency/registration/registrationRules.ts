@@ -69,21 +69,22 @@ export const EMPTY_REGISTRATION: EmergencyRegistrationForm = {
 const namesOf = (form: EmergencyRegistrationForm) =>
   `${form.firstName.trim()} ${form.lastName.trim()}`.trim();
 
+const isNamed = (form: EmergencyRegistrationForm): boolean =>
+  (form.way === 'register' || !form.unidentified) && namesOf(form) !== '';
+
 /** Whom a registration is about, for whoever has to tell it from another. */
 export function nameOfArrival(form: EmergencyRegistrationForm): string {
   const number = form.searchId.trim();
   if (form.way === 'search')
     return form.picked ? patientName(form.picked) : number || 'somebody not found yet';
-  if ((form.way === 'register' || !form.unidentified) && namesOf(form)) return namesOf(form);
+  if (isNamed(form)) return namesOf(form);
   const complaint = [form.chiefCondition, form.symptoms.trim()].filter(Boolean).join(': ');
   return complaint ? `somebody without a name (${complaint})` : 'somebody without a name yet';
 }
 
-/** Two without a name who come from one accident have the same complaint: only their own words tell them apart. */
+/** Of two without a name who come from one accident somebody may write the very same words. */
 const isTellingWho = (form: EmergencyRegistrationForm): boolean =>
-  form.way === 'search'
-    ? form.picked !== null || form.searchId.trim() !== ''
-    : [namesOf(form), form.symptoms.trim()].some(Boolean);
+  form.way === 'search' ? form.picked !== null || form.searchId.trim() !== '' : isNamed(form);
 
 /** Whether two registrations are of one person who came once. */
 export const isOfSameArrival = (one: EmergencyRegistrationForm, other: EmergencyRegistrationForm): boolean =>
