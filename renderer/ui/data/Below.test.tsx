@@ -5,6 +5,7 @@ import { render } from 'vitest-browser-react';
 import { Dialog } from '../dialogs/Dialog';
 import { VeltoProvider } from '../theme/VeltoProvider';
 import { Below } from './Below';
+import { LateNote } from './LateNote';
 
 const AWAITED = { data: undefined, error: null, waiting: false };
 
@@ -69,4 +70,20 @@ test('whoever types above what is still to come goes on there', async () => {
   await expect.element(outcome).toBeVisible();
   await userEvent.keyboard(' again');
   await expect.element(page.getByLabelText('Note above')).toHaveValue('Walks again');
+});
+
+test('fields and buttons of a dialog are seen once the note above them has come', async () => {
+  const dialog = (note?: string) => (
+    <VeltoProvider>
+      <Dialog title="Deposit" onClose={() => {}} foot={<button type="button">Collect</button>}>
+        <LateNote of={[{ ...AWAITED, data: note }]}>{note}</LateNote>
+        <input aria-label="Notes" />
+      </Dialog>
+    </VeltoProvider>
+  );
+  const { rerender } = await render(dialog());
+  const below = [page.getByLabelText('Notes'), page.getByText('Collect')];
+  for (const each of below) await expect.element(each).not.toBeVisible();
+  await rerender(dialog('You have no open shift'));
+  for (const each of below) await expect.element(each).toBeVisible();
 });

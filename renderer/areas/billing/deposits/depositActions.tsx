@@ -1,8 +1,9 @@
 import { formatMoney } from '#core/display/money';
 import { toCents } from '#core/kit/cents';
+import { LateNote } from '#ui/data/LateNote';
 import { actionsIn, statusActionOf } from '#ui/dialogs/statusActions';
 import { type AdvanceDeposit, depositsService, leftOfDeposit } from '../services/depositsService';
-import { OwedElsewhere } from '../shared/OwedElsewhere';
+import { OwedElsewhere, useOwed } from '../shared/OwedElsewhere';
 import { ShiftHint } from '../shared/ShiftHint';
 import { DEPOSIT_PAYMENT_METHODS } from '../vocabulary';
 import { ApplyDepositModal } from './ApplyDepositModal';
@@ -16,6 +17,17 @@ const heldText = (deposit: AdvanceDeposit): string => {
   return left < deposit.amount ? `${collected}, ${formatMoney(left)} of it is left.` : `${collected}.`;
 };
 
+function BeforeRefund({ deposit: { patientId, paymentMethod } }: { deposit: AdvanceDeposit }) {
+  return (
+    <>
+      <LateNote of={[useOwed(patientId)]}>
+        <OwedElsewhere patientId={patientId} />
+      </LateNote>
+      <ShiftHint method={paymentMethod} />
+    </>
+  );
+}
+
 const refund = action({
   label: 'Refund',
   title: 'Refund Deposit',
@@ -23,12 +35,7 @@ const refund = action({
   keep: 'Keep deposit',
   warn: deposit =>
     `${heldText(deposit)} Return money to the ${deposit.patient.isDeceased ? "patient's family" : 'patient'} (full or partial), as it came: ${DEPOSIT_PAYMENT_METHODS.label(deposit.paymentMethod).toLowerCase()}.`,
-  show: ({ patientId, paymentMethod }) => (
-    <>
-      <OwedElsewhere patientId={patientId} />
-      <ShiftHint method={paymentMethod} />
-    </>
-  ),
+  show: deposit => <BeforeRefund deposit={deposit} />,
   needsConnection: true,
   ask: deposit => ({
     amount: {

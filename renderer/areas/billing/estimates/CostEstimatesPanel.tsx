@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { formatMoney } from '#core/display/money';
 import { type DateValue, dateOnly, formatDay, today } from '#core/kit/dates';
 import { ActionError } from '#ui/data/ActionError';
+import { LateNote } from '#ui/data/LateNote';
 import { Loaded } from '#ui/data/Loaded';
 import { useKept } from '#ui/data/useKept';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -47,11 +48,15 @@ function BeforeBilling({ estimate: { validUntil, patientId } }: { estimate: Cost
     notBilled > 0 &&
       `${formatMoney(notBilled)} of this patient is charged already and not billed yet: make sure that nothing is billed twice.`,
   ].filter(Boolean);
-  return hints.length > 0 ? (
-    <Alert color="yellow" mb="md" role="status">
-      {hints.join(' ')}
-    </Alert>
-  ) : null;
+  return (
+    <LateNote of={[owed]}>
+      {hints.length > 0 && (
+        <Alert color="yellow" mb="md" role="status">
+          {hints.join(' ')}
+        </Alert>
+      )}
+    </LateNote>
+  );
 }
 
 const step = statusActionOf<CostEstimate>();

@@ -201,7 +201,7 @@ export function PayInvoiceDialog({ invoice: row, onPaid, onClose }: PayInvoiceDi
             <div className="pay-notes">
               <OwedElsewhere patientId={invoice.patientId} here={balance} />
               <CreditToApply invoiceId={row.id} />
-              <ShiftHint method={draft.values.method} />
+              <ShiftHint method={draft.values.method} hasRoom />
             </div>
           </Below>
         </div>

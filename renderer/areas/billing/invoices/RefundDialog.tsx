@@ -1,6 +1,7 @@
 import { Button, Text, Textarea } from '@mantine/core';
 import { formatMoney } from '#core/display/money';
 import { roundMoney } from '#core/kit/cents';
+import { LateNote } from '#ui/data/LateNote';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { type Problems, useDraft } from '#ui/dialogs/useDraft';
@@ -133,7 +134,9 @@ export function RefundDialog({ invoice: row, onDone, onClose }: RefundDialogProp
       </Text>
       <Textarea label="Reason" withAsterisk autosize minRows={2} mb="md" {...draft.field('reason')} />
       {unclear.hint}
-      <ShiftHint method={ways.some(({ method }) => method === 'cash') ? 'cash' : ''} />
+      <LateNote of={[fresh]}>
+        <ShiftHint method={ways.some(({ method }) => method === 'cash') ? 'cash' : ''} />
+      </LateNote>
     </FormDialog>
   );
 }
