@@ -1,4 +1,6 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { rosterService } from '#areas/staff/services/rosterService';
+import { addDays, followHospital, today } from '#core/kit/dates';
 import { changedFields, checkCorrection, correctionOf } from './correctionRules';
 import { checkEntry, entryWrites } from './entryRules';
 import {
@@ -8,6 +10,7 @@ import {
   icuVitalFields,
   judgeIcuVital,
 } from './icuVitals';
+import { findNextShift } from './nextShift';
 import { agoText } from './stayFacts';
 import { hoursOf, isCorrectable, newestOf, valuesInWords } from './vitalsDay';
 import { criticalIn } from './waitingVitals';
@@ -141,4 +144,12 @@ test('values and times in words', () => {
     '59 min ago',
     '5 h ago',
   ]);
+});
+
+test('the next shift in a unit is looked for from the hospital’s today on', async () => {
+  followHospital(moment => new Date(moment.getTime() + 24 * 3_600_000));
+  onTestFinished(() => followHospital(moment => moment));
+  const roster = vi.spyOn(rosterService, 'getMyRoster').mockResolvedValue([]);
+  await findNextShift({ scope: 'none', facilityUnits: [{ _id: 'u1' }] } as never);
+  expect(roster.mock.calls[0]?.[0]).toMatchObject({ from: addDays(today(), 1) });
 });

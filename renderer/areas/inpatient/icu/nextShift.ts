@@ -1,7 +1,7 @@
 import { type RosterShift, rosterService } from '#areas/staff/services/rosterService';
 import { shiftTimes } from '#areas/staff/shared/my-shifts/shiftRules';
 import { asText, firstOf, idOf, isRecord } from '#core/kit/answers';
-import { addDays, parseDay, parseMoment, timeNow, today } from '#core/kit/dates';
+import { addDays, hospitalDay, parseDay, parseMoment, timeNow } from '#core/kit/dates';
 import type { IcuCoverage } from '../services/icuAdmissionsService';
 
 const AHEAD = 28;
@@ -14,7 +14,7 @@ export async function findNextShift(
 ): Promise<RosterShift | null> {
   const units = (Array.isArray(coverage?.facilityUnits) ? coverage.facilityUnits : []).map(idOf);
   if (coverage?.scope !== 'none' || units.length === 0) return null;
-  const day = today();
+  const day = hospitalDay();
   const shifts = await rosterService.getMyRoster({ from: day, to: addDays(day, AHEAD) }, signal);
   const startOf = (shift: RosterShift) => parseMoment(shift.shiftStart)?.getTime() ?? 0;
   const coming = shifts

@@ -2,7 +2,7 @@ import { type Appointment, appointmentOf } from '#areas/frontdesk/services/appoi
 import { appointmentsService } from '#areas/frontdesk/services/appointmentsService';
 import { dashboardAnalyticsService } from '#areas/reports/services/dashboardAnalyticsService';
 import { asNumber, expectList, type Fields, firstOf, idOf, isRecord, recordOf } from '#core/kit/answers';
-import { formatTime, today } from '#core/kit/dates';
+import { formatTime, hospitalDay } from '#core/kit/dates';
 import { getFacilityId, type StoredSessionUser } from '#core/session/sessionStore';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -26,7 +26,7 @@ const isHere = ({ facilityId }: Appointment) =>
 
 /** What else the day holds: her appointments, and how full the hospital is. */
 export function TodayCards({ user }: { user: StoredSessionUser }) {
-  const day = today();
+  const day = hospitalDay();
   const nurseId = idOf(user);
   const appointments = useLoaded({
     remember: 'nursing.appointments',
