@@ -9,20 +9,20 @@ export interface Shift {
   shiftType: ShiftType;
 }
 
-/** "YYYY-MM-DD" of the day that the hospital's clock shows. */
-export const toLocalDateString = (date: Date = hospitalNow()): string => toIsoDay(date);
+/** "YYYY-MM-DD" of the day that the hospital's clock shows: a moment comes through `onHospitalClock`. */
+export const toLocalDateString = (onTheWall: Date = hospitalNow()): string => toIsoDay(onTheWall);
 
 /**
  * The shift that a moment belongs to, as the hospital's clock shows it (`onHospitalClock`): the hours after midnight are still
  * last evening's night. A workstation that is wrong by hours, or set to another time zone, would else show its nurse the
  * patients of another shift, or none.
  */
-export function getCurrentShift(date: Date = hospitalNow()): Shift {
-  const hour = date.getHours();
-  if (hour >= 6 && hour < 14) return { shiftDate: toLocalDateString(date), shiftType: 'morning' };
-  if (hour >= 14 && hour < 22) return { shiftDate: toLocalDateString(date), shiftType: 'afternoon' };
-  const began = new Date(date.getFullYear(), date.getMonth(), date.getDate() - (hour < 6 ? 1 : 0));
-  return { shiftDate: toLocalDateString(began), shiftType: 'night' };
+export function getCurrentShift(onTheWall: Date = hospitalNow()): Shift {
+  const hour = onTheWall.getHours();
+  const shiftDate = toLocalDateString(onTheWall);
+  if (hour >= 6 && hour < 14) return { shiftDate, shiftType: 'morning' };
+  if (hour >= 14 && hour < 22) return { shiftDate, shiftType: 'afternoon' };
+  return { shiftDate: hour < 6 ? addDays(shiftDate, -1) : shiftDate, shiftType: 'night' };
 }
 
 /** The shift before another one. */
