@@ -10,6 +10,8 @@ import { readBilledPatient } from '../services/patientsOfNameless';
 export function usePatientFacts(patient: IdentifiedPatient & { _id: string }): string {
   const isKnown = Boolean(patient.dateOfBirth && patient.gender);
   const record = useLoaded({
+    // A question over an open invoice has them at once: its line would wrap under the pointer when they come.
+    remember: 'billed patient',
     choice: [patient._id],
     when: !isKnown && patient._id !== '',
     load: async signal => (await readBilledPatient(patient._id, signal)) ?? null,
