@@ -1,6 +1,7 @@
 import { Button } from '@mantine/core';
 import { formatMoney } from '#core/display/money';
 import { minusMoney, sumMoney } from '#core/kit/cents';
+import { useSteadyButtons } from '#ui/data/useJustChanged';
 import { mayBringMoney, splitOf } from '../claims/claimRules';
 import type { InvoicePayer } from '../services/invoicePayersService';
 import { balanceOf, type InvoiceRecord } from '../services/invoiceRecord';
@@ -22,6 +23,8 @@ interface PatientShareProps {
 
 /** Where an insurer pays a part, nobody should ask the patient for all of it. */
 export function PatientShare({ invoice, payers, method, onTake }: PatientShareProps) {
+  // On a slow line it comes where a way to pay was just now.
+  const steady = useSteadyButtons(payers.map(({ id }) => ({ key: id })));
   const { covered, copay } = splitOf(invoice.totalAmount ?? 0, payers);
   if (covered === 0) return null;
   if (method === 'insurance') {
@@ -33,7 +36,7 @@ export function PatientShare({ invoice, payers, method, onTake }: PatientSharePr
           {approvedAmount === undefined && <small>The claim is not approved yet</small>}
         </span>
         {approvedAmount !== undefined && approvedAmount > 0 && (
-          <Button size="xs" variant="default" onClick={() => onTake(approvedAmount)}>
+          <Button size="xs" variant="default" {...steady(() => onTake(approvedAmount))}>
             Take this amount
           </Button>
         )}
@@ -55,7 +58,7 @@ export function PatientShare({ invoice, payers, method, onTake }: PatientSharePr
         </small>
       </span>
       {left > 0 && before !== undefined && (
-        <Button size="xs" variant="default" onClick={() => onTake(left)}>
+        <Button size="xs" variant="default" {...steady(() => onTake(left))}>
           Take the share
         </Button>
       )}
