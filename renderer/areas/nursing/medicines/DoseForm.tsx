@@ -5,7 +5,7 @@ import type { MarAdministration } from '#areas/pharmacy/services/medicationOrder
 import { NOT_CHECKED } from '#areas/pharmacy/services/medicineChecks';
 import { hasRole } from '#areas/staff/services/staffMember';
 import { staffService } from '#areas/staff/services/staffService';
-import { type AllergyState, allergiesInWords } from '#core/clinical/allergyState';
+import { type AllergyState, allergiesInWords, areStillLoading } from '#core/clinical/allergyState';
 import { withoutNoting } from '#core/clinical/resultDangers';
 import { type ApiError, isRefusal } from '#core/http/ApiError';
 import { isChangedMeanwhile } from '#core/http/decisions';
@@ -217,7 +217,8 @@ export function DoseForm(props: DoseFormProps) {
     ? `Give ${medicine}, to ${patientName} now, ${formatTime(now)}?`
     : `Why was ${medicine}, not given to ${patientName}?`;
 
-  if (chemotherapy.isAsking)
+  // Whoever can record it already gives it, and reads only then what speaks against it.
+  if (chemotherapy.isAsking || areStillLoading(allergies))
     return (
       <section className="mr-form" aria-label={question}>
         <h2>{question}</h2>

@@ -188,6 +188,26 @@ test('a fast that becomes known late moves the doses: a press that was on its wa
   await expect.element(screen.getByRole('button', { name: 'Record 5 mg given' })).toBeVisible();
 });
 
+test('nobody records a dose before it is known whether the patient is allergic to it', async () => {
+  const { patient } = await patientWithDose({ medicationName: 'ampicillin' });
+  const { _id: patientId } = patient;
+  const penicillin = { allergen: 'Penicillin', reaction: 'anaphylaxis', status: 'active' };
+  await world.put('ehr', 'allergies', [{ _id: 'penicillin', patientId, ...penicillin }]);
+  await world.fail({ server: 'ehr', mode: 'slow', path: 'allergies' });
+  const screen = await render(
+    <VeltoProvider>
+      <MarPanel patient={patient} />
+    </VeltoProvider>,
+  );
+  await screen.getByRole('button', { name: 'Administer ampicillin 5 mg, oral' }).click();
+  await expect.element(screen.getByRole('heading', { name: /^Give ampicillin/ })).toBeVisible();
+  expect(screen.getByRole('button', { name: 'Record 5 mg given' }).query()).toBeNull();
+  await world.heal();
+  await expect
+    .element(screen.getByRole('alert').getByText('Penicillin allergy: anaphylaxis'))
+    .toBeVisible();
+});
+
 test.each(['own', 'older'])(
   'without a server, an allergy in the %s record stops a dose before it waits on this device',
   async which => {
