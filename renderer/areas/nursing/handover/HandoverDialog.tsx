@@ -11,7 +11,7 @@ import { getRefusedWrites, isOwnRefusal, watchRefusedWrites } from '#core/offlin
 import type { StoredSessionUser } from '#core/session/sessionStore';
 import { ActionError } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
-import { useLoaded } from '#ui/data/useLoaded';
+import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { keptTyping, useKeptTyping } from '#ui/dialogs/keptTyping';
 import { usePrompt } from '#ui/dialogs/usePrompt';
@@ -79,12 +79,23 @@ export function HandoverDialog({ user, shift, tasks, onClose, onDone }: Handover
   const { known, unknown } = patientsToHandOver(shift.beds);
   /** Nobody knows who lies in her beds: that is no reason to end her shift without a word about them. */
   const isUnread = Boolean(shift.failed) && known.length === 0;
+  const next = nextShift(shift);
+  const coverage = useLoaded({
+    choice: [shift.wardId, next],
+    when: Boolean(shift.wardId && next),
+    load: signal =>
+      nurseWardAssignmentService.getWardCoverage(shift.wardId!, next!, signal).catch(() => null),
+  });
+  // The first step waits for that one answer alone, not behind dozens that only the next one needs.
+  const when = step !== 'validation' || !coverage.loading;
   const candidates = useLoaded({
     choice: [idOf(user), shift.wardId, shift.shiftDate, shift.shiftType],
+    when,
     load: () => loadIncomingNurses(shift, own),
   });
   const summaries = useLoaded({
     choice: [known.map(bed => bed.patientId)],
+    when,
     load: () => loadSummaries(known),
   });
   const untaken = useLoaded({ load: () => untakenDoses(idOf(user)) }).data ?? {};
@@ -185,7 +196,7 @@ export function HandoverDialog({ user, shift, tasks, onClose, onDone }: Handover
           </>
         )}
       >
-        <OpenMatters shift={shift} tasks={tasks} />
+        <OpenMatters shift={shift} tasks={tasks} coverage={coverage} />
         <OutsideHerBeds user={user} shift={shift} />
       </Dialog>
     );
@@ -267,15 +278,12 @@ export function HandoverDialog({ user, shift, tasks, onClose, onDone }: Handover
   );
 }
 
+interface OpenMattersProps extends Pick<HandoverDialogProps, 'shift' | 'tasks'> {
+  coverage: LoadedState<Awaited<ReturnType<typeof nurseWardAssignmentService.getWardCoverage>> | null>;
+}
+
 /** What is still open. It stops nobody: the next nurse has to know. */
-function OpenMatters({ shift, tasks }: Pick<HandoverDialogProps, 'shift' | 'tasks'>) {
-  const next = nextShift(shift);
-  const coverage = useLoaded({
-    choice: [shift.wardId, next],
-    when: Boolean(shift.wardId && next),
-    load: signal =>
-      nurseWardAssignmentService.getWardCoverage(shift.wardId!, next!, signal).catch(() => null),
-  });
+function OpenMatters({ shift, tasks, coverage }: OpenMattersProps) {
   // Only this workstation knows of them, and nobody else will ask.
   const refused = useSyncExternalStore(watchRefusedWrites, getRefusedWrites).filter(isOwnRefusal);
   if (coverage.loading) return <Skeleton height={160} />;

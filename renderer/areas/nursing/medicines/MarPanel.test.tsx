@@ -203,9 +203,7 @@ test('nobody records a dose before it is known whether the patient is allergic t
   await expect.element(screen.getByRole('heading', { name: /^Give ampicillin/ })).toBeVisible();
   expect(screen.getByRole('button', { name: 'Record 5 mg given' }).query()).toBeNull();
   await world.heal();
-  await expect
-    .element(screen.getByRole('alert').getByText('Penicillin allergy: anaphylaxis'))
-    .toBeVisible();
+  await expect.element(screen.getByRole('alert').getByText('Penicillin allergy: anaphylaxis')).toBeVisible();
 });
 
 test.each(['own', 'older'])(
