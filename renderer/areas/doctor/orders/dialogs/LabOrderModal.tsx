@@ -4,6 +4,7 @@ import { ORDER_PRIORITIES } from '#areas/laboratory/vocabulary';
 import { loadLabOrders } from '#areas/patients/shared/orders/labOrders';
 import { idOf } from '#core/kit/answers';
 import { Loaded } from '#ui/data/Loaded';
+import { useAllMixed } from '#ui/data/useAllThere';
 import { useLoaded } from '#ui/data/useLoaded';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useKeptDraft } from '#ui/dialogs/keptTyping';
@@ -29,6 +30,8 @@ export function LabOrderModal({ patient, visitLink, onSuccess, onClose }: OrderD
   const loadEarlier = async (signal?: AbortSignal) =>
     orderedBefore((await loadLabOrders(patientId, signal)).orders);
   const earlier = useLoaded({ choice: [patientId], when: patientId !== '', load: loadEarlier });
+  // What was ordered before takes a line of its own: coming late, it would bring another test under the pointer.
+  const isWhole = useAllMixed(tests, earlier);
   const ask = useDoubts();
   const draft = useDraft({
     first: EMPTY,
@@ -85,7 +88,7 @@ export function LabOrderModal({ patient, visitLink, onSuccess, onClose }: OrderD
       <MissingEarlier from={earlier} />
       <SearchBox value={search} onChange={setSearch} placeholder="Test name or code" />
       <div className="od-catalogue">
-        <Loaded from={tests} failed="The laboratory's tests could not be loaded.">
+        <Loaded from={tests} failed="The laboratory's tests could not be loaded." named={isWhole}>
           {() => (
             <fieldset className="od-list" aria-label="Tests">
               {shown.map(test => (
