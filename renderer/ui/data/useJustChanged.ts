@@ -9,13 +9,13 @@ export const RowPlace = createContext(0);
  * True for a moment after a row's buttons have changed or moved: the second press of a double click was meant for
  * the button that stood there before. `offered` tells what they are, and where.
  */
-export function useJustChanged(offered: string): boolean {
+export function useJustChanged(offered: string, moment = MOMENT_MS): boolean {
   const [settled, setSettled] = useState(offered);
   useEffect(() => {
     if (settled === offered) return;
-    const timer = setTimeout(() => setSettled(offered), MOMENT_MS);
+    const timer = setTimeout(() => setSettled(offered), moment);
     return () => clearTimeout(timer);
-  }, [offered, settled]);
+  }, [offered, settled, moment]);
   return settled !== offered;
 }
 

@@ -124,7 +124,13 @@ test('a patient whose only medicine is a patch asks nobody before its day', asyn
   );
   // From home: nobody here knows when the last one was changed.
   const fromHome = { createdAt: '2020-01-01T00:00:00Z', startDate: '2020-01-01', duration: null };
-  const patch = { medicationName: 'fentanyl', frequency: 'every 72 hours', status: 'dispensed', ...fromHome };
+  // None that somebody operated on today has had in theatre, too.
+  const patch = {
+    medicationName: 'buprenorphine',
+    frequency: 'every 72 hours',
+    status: 'dispensed',
+    ...fromHome,
+  };
   const ended = { status: 'discontinued', discontinuedAt: '2020-01-01T00:00:00Z' };
   await world.put('ehr', 'orders', [
     { ...first!, ...patch, _id: 'patch' },

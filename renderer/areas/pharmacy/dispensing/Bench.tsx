@@ -35,6 +35,9 @@ interface BenchProps {
 const isTyping = (target: EventTarget | null) =>
   target instanceof HTMLElement && (target.isContentEditable || target.matches('input, textarea, select'));
 
+/** The next patient stands there when the answer has come, and nobody dispenses for them before having read the name. */
+const IMPATIENT_MS = 2000;
+
 /** One prescription after the other, with the queue beside it. */
 export function Bench({ state, user, dispensing, steps, decisions, filters, openId, onOpen }: BenchProps) {
   const { rows, recalls, queue, marks, asked } = state;
@@ -51,8 +54,8 @@ export function Bench({ state, user, dispensing, steps, decisions, filters, open
     // Whoever stands there stays, also when somebody more urgent comes before them.
     if (currentId && currentId !== openId) onOpen(currentId);
   }, [currentId, openId, onOpen]);
-  // The second press of a double click was meant for the prescription that has just gone.
-  const justCame = useJustChanged(current?.id ?? '');
+  // A second press was meant for the prescription that has just gone: impatient, it comes later than that of a double click.
+  const justCame = useJustChanged(current?.id ?? '', dispensing.just && IMPATIENT_MS);
   const bench = useRef<HTMLDivElement>(null);
   const go = (next: number) => {
     const row = rows[next];

@@ -123,6 +123,26 @@ test('each medicine is handed out by itself: the witness signs in, what is short
   expect(entry).toMatchObject({ orderId: 'o0', quantityDispensed: 10, witnessName: 'Miriam Haro' });
 });
 
+test('whoever cancels at the witness hands out nothing of the prescription', async () => {
+  await prescribe();
+  // Ordered after the others, which need none.
+  await world.put('ehr', 'orders', [{ _id: 'o0', createdAt: '2020-01-01T00:01:00.000Z' }]);
+  await open();
+  await openOnBench();
+  await expect.element(page.getByText('5\u00A0tablets in stock')).toBeVisible();
+  await page.getByRole('textbox', { name: 'Quantity of Aspirin 100 mg' }).fill('28');
+  await page.getByRole('button', { name: 'Dispense', exact: true }).click();
+  await page
+    .getByRole('dialog', { name: 'Witness required' })
+    .getByRole('button', { name: 'Cancel' })
+    .click();
+  await expect
+    .element(page.getByText(/^RX-1 for .*: Dispensed 0 of 3 medications\. .*stopped at the witness/))
+    .toBeVisible();
+  const orders = await Promise.all(['o0', 'o1', 'o2'].map(id => held('orders', id)));
+  expect(orders.map(each => each?.totalDispensed)).toEqual([0, 0, 0]);
+});
+
 test('at the bench nothing is handed out before its batch stands there', async () => {
   await prescribe();
   await world.fail({ mode: 'slow', path: 'stock' });

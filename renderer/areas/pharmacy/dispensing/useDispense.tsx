@@ -67,6 +67,7 @@ export interface JustDispensed {
 }
 
 const NO_WITNESS = 'This is a controlled drug — a witness must be recorded before it can be dispensed.';
+const STOPPED = 'Not dispensed: you stopped at the witness.';
 
 /** What may be handed out all the same, once somebody says why. */
 const REASONS: Readonly<Record<string, 'allergyOverrideReason' | 'overrideReason'>> = {
@@ -305,10 +306,16 @@ export function useDispense({ user, queue, rows, recalls, isWhole }: UseDispense
       const taken: Taken[] = [];
       const refused: Record<string, string> = {};
       const marked: string[] = [];
+      const asksWitness = (line: PrescriptionLine) =>
+        line.isControlled && !isWitnessed(line, quantityOf(line, amounts) ?? 0, userId);
+      // Whoever cancels there means all of it: nothing has left the shelf by then.
+      const inOrder = [...lines].sort((a, b) => Number(asksWitness(b)) - Number(asksWitness(a)));
+      let isStopped = false;
       // One after the other: two lines may want the last of the same batch.
-      for (const line of lines) {
+      for (const line of inOrder) {
         const quantity = quantityOf(line, amounts) ?? 0;
         try {
+          if (isStopped) throw new Error(STOPPED);
           const { dispensingId, batchAllocations } = await dispenseQueueLine(row, line, quantity, skipOwing);
           taken.push({ line, ...takenOf(batchAllocations, shown[line.orderId]) });
           handed.current.push({
@@ -323,6 +330,7 @@ export function useDispense({ user, queue, rows, recalls, isWhole }: UseDispense
             dispensedAt: timeNow().toISOString(),
           });
         } catch (error) {
+          isStopped ||= error instanceof Error && error.message === NO_WITNESS;
           refused[line.orderId] = dispenseProblem(error, line.name, quantity);
           if (isQuantityProblem(error)) marked.push(line.orderId);
         }
