@@ -81,6 +81,8 @@ test('an operation from its booking to the bill: prepared, checked, every swab c
   await button(page, 'Theatre Preparation').click();
   const card = page.getByRole('listitem').filter({ hasText: patient }).filter({ hasText: 'Hernia repair' });
   await button(card, 'Start Pre-op Checklist').click();
+  // The boxes come with the patient's allergies.
+  await card.getByRole('checkbox').first().waitFor();
   for (const box of await card.getByRole('checkbox').all()) await box.check();
   await button(card, 'Confirm Pre-op Ready').click();
   await card.getByText('Pre-op ready — Anna Wari').waitFor();
