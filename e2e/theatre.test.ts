@@ -19,6 +19,7 @@ async function openCase(page: Page, patient: string): Promise<Locator> {
 async function completePhase(record: Locator, name: string): Promise<void> {
   await button(record, `Start ${name}`).click();
   const phase = record.getByRole('region', { name, exact: true });
+  await phase.getByRole('checkbox').first().waitFor();
   for (const box of await phase.getByRole('checkbox').all()) await box.check();
   await button(phase, `Complete ${name}`).click();
   await phase.getByText('Completed').waitFor();
