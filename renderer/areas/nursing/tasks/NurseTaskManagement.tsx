@@ -291,7 +291,7 @@ function TaskList({ tasks, progress, beds, onChanged, onPatient, ...props }: Tas
           )}
           <Select
             aria-label="Status"
-            w={135}
+            w={170}
             allowDeselect={false}
             data={STATUS_FILTERS}
             value={filter.status}
@@ -305,11 +305,14 @@ function TaskList({ tasks, progress, beds, onChanged, onPatient, ...props }: Tas
             value={filter.priority}
             onChange={priority => change({ priority: priority ?? 'All' })}
           />
-          {isFiltered && (
-            <Button variant="subtle" onClick={() => setFilter(EVERYTHING)}>
-              Clear
-            </Button>
-          )}
+          {/* Its place is kept: the fields beside it stay under the pointer. */}
+          <Button
+            variant="subtle"
+            onClick={() => setFilter(EVERYTHING)}
+            style={{ visibility: isFiltered ? 'visible' : 'hidden' }}
+          >
+            Clear
+          </Button>
         </Group>
       </div>
       <WithSidePanel

@@ -96,12 +96,12 @@ export function StaffPanel(props: StaffPanelProps) {
             {person.licenseNumber && ` · ${person.licenseNumber}`}
           </p>
         )}
-        {!hasLeft && <AtWorkSection person={person} presence={presence} />}
         {!hasLeft && (kind === 'nurse' || kind === 'receptionist') && (
-          <Button mt="xs" size="xs" variant="default" onClick={() => actions.day(person)}>
+          <Button mb="xs" size="xs" variant="default" onClick={() => actions.day(person)}>
             {kind === 'nurse' ? 'Patients and ward beds' : 'Day at the front desk'}
           </Button>
         )}
+        {!hasLeft && <AtWorkSection person={person} presence={presence} />}
         {!hasLeft && isNurseRole(person.role) && (
           <RightsSection userId={accountOf(person)} onSet={actions.edit && (() => actions.edit?.(person))} />
         )}

@@ -1,4 +1,4 @@
-import { Alert, Group, Select, Text, Textarea } from '@mantine/core';
+import { Alert, Box, Group, Select, Text, Textarea } from '@mantine/core';
 import { useEffect, useRef } from 'react';
 import { counted } from '#core/display/counts';
 import { READING_TIME } from '#ui/data/tellDone';
@@ -109,12 +109,15 @@ export function RequestLeaveDialog({ types, onDone, onClose }: RequestLeaveDialo
           {startsAt(code)}
         </Alert>
       )}
-      {check.loading && (
-        <Text size="sm" c="dimmed" role="status">
-          Checking…
-        </Text>
-      )}
-      {check.data && <LeaveCheck of={check.data} />}
+      {/* As high as a short answer: the buttons below stay where they are. */}
+      <Box mih={96}>
+        {check.loading && (
+          <Text size="sm" c="dimmed" role="status">
+            Checking…
+          </Text>
+        )}
+        {check.data && <LeaveCheck of={check.data} />}
+      </Box>
     </FormDialog>
   );
 }
