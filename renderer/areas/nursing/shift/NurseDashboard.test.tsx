@@ -129,8 +129,11 @@ test('nobody knows how many may go home where that could not be read: it is not 
   expect(screen.getByText('Discharge (0)').elements()).toEqual([]);
   await screen.getByText('Discharge').click();
   await expect.element(screen.getByText('The patient list could not be loaded.')).toBeVisible();
+  const again = screen.getByRole('button', { name: 'Try again' });
+  await expect.element(again).toBeVisible();
+  // At once: the list is also read by itself, and the button would be gone.
   read.mockRestore();
-  await screen.getByRole('button', { name: 'Try again' }).click();
+  (again.element() as HTMLElement).click();
   await expect.element(screen.getByText(/^Discharge \(\d+\)/)).toBeVisible();
   await expect.element(screen.getByText('The patient list could not be loaded.')).not.toBeInTheDocument();
 });
