@@ -7,6 +7,7 @@ export interface PsychMeasure {
   instrument: string;
   answers: number[];
   administeredOn: string;
+  createdAt?: string;
   [more: string]: unknown;
 }
 
@@ -108,6 +109,6 @@ export function unassessedSelfHarm(
   const isAssessed =
     latest !== undefined &&
     (latest.assessedOn > administeredOn ||
-      (latest.assessedOn === administeredOn && latest.createdAt >= String(positive.createdAt ?? '')));
+      (latest.assessedOn === administeredOn && latest.createdAt >= (positive.createdAt ?? '')));
   return isAssessed ? undefined : { since: administeredOn };
 }

@@ -566,6 +566,18 @@ test('whoever is let go before an emergency operation is asked about, and the su
   );
 });
 
+test.each([
+  ['assessed', { 'psych-risk-assessments': [risk] }],
+  ['told', { 'psych-measures': [{ ...phq9, administeredOn: today, createdAt: risk.createdAt }] }],
+])(
+  'a risk of suicide comes with the moment at which it was %s: a "stable" of that morning did not know of it',
+  async (_how, records) => {
+    for (const [table, rows] of Object.entries(records)) await world.put('ehr', table, rows);
+    const { warnings } = await patientService.getById(_id);
+    expect(warnings).toMatchObject([{ kind: 'suicide', at: risk.createdAt }]);
+  },
+);
+
 test('the emergency board names who must not be left alone, and what the laboratory found, whatever they came for', async () => {
   await world.put('ehr', 'psych-measures', [phq9]);
   const own = { patientId: _id, facilityId };

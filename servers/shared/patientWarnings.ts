@@ -116,7 +116,7 @@ const suicide: Tell = (call, patientId) => {
   const risk = suicideRiskOf(call, patientId);
   if (!risk) return [];
   const isUrgent = risk.level === 'high' || isPresentRisk(call, risk);
-  return [{ kind: 'suicide', text: suicideRiskText(call, risk), isUrgent, at: risk.since }];
+  return [{ kind: 'suicide', text: suicideRiskText(call, risk), isUrgent, at: risk.writtenAt ?? risk.since }];
 };
 
 /** Whom a theatre is kept for must not be sent home, nor anywhere else. */

@@ -10,6 +10,8 @@ export interface SuicideRisk {
   /** high: somebody has assessed it. open: thoughts that nobody has assessed. */
   level: 'high' | 'open';
   since: string;
+  /** The moment, where `since` is only a day: a judgement of the same morning did not know of it. */
+  writtenAt?: string;
 }
 
 /** Questionnaires ask of the last two weeks: what is older is told with its day. */
@@ -80,16 +82,17 @@ export function suicideRiskOf(call: Call, patientId: unknown): SuicideRisk | und
   const assessments = call.table<RiskAssessment>('ehr:psych-risk-assessments').by('patientId', id);
   const measures = call.table<PsychMeasure>('ehr:psych-measures').by('patientId', id);
   const latest = latestRisk(assessments);
-  if (latest && isHigh(latest)) return { level: 'high', since: latest.assessedOn };
+  if (latest && isHigh(latest))
+    return { level: 'high', since: latest.assessedOn, writtenAt: latest.createdAt };
   const found = [
     unassessedSelfHarm(measures, assessments)?.since ?? '',
     notedAsRisk(call, id, latest?.createdAt ?? '') ?? '',
     toldInForm(call, id, latest) ?? '',
   ];
   const since = found.sort().at(-1);
-  return since && since.slice(0, 10) >= addDays(todayOf(call), -REMEMBERED)
-    ? { level: 'open', since }
-    : undefined;
+  if (!since || since.slice(0, 10) < addDays(todayOf(call), -REMEMBERED)) return undefined;
+  const asked = measures.findLast(({ administeredOn }) => administeredOn === since);
+  return { level: 'open', since, writtenAt: asked?.createdAt };
 }
 
 /** What Mental Health has yet to assess: answers to its own questionnaire, else what a form or another clinic tells. */
