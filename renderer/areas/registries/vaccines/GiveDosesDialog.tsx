@@ -389,7 +389,7 @@ export function GiveDosesDialog({ child, doses: asked, onClose, onDone }: GiveDo
           <SkeletonRows />
         </div>
       )}
-      <Below of={[supply, history]}>
+      <Below of={[supply, history, birth]}>
         <div className="gv-common">
           <DateTimeInput
             label="Given at"
