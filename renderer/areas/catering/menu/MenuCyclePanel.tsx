@@ -36,58 +36,60 @@ export function MenuCyclePanel({ tabs, onOpen }: MenuCyclePanelProps) {
     // One card, as wide as that of a week: the tabs stay under the pointer.
     <PageCard title="Repeating cycle" tools={tabs} flush>
       <div className="ml-cycle-page">
-        <Loaded
-          from={cycle}
-          failed="The cycle could not be loaded."
-          isEmpty={({ weeks }) => weeks.length === 0}
-          empty="No cycle weeks yet."
-        >
-          {({ weeks, thisWeekIs }) => (
-            <table className="ml-cycle">
-              <thead>
-                <tr>
-                  {['Cycle week', 'Used for', 'Meals', 'Status'].map(title => (
-                    <th key={title} scope="col">
-                      {title}
-                    </th>
-                  ))}
-                  <td />
-                </tr>
-              </thead>
-              <tbody>
-                {weeks.map(({ cycleWeek, usedFor, meals, gaps }) => (
-                  <tr key={cycleWeek}>
-                    <td>
-                      <b>Week {cycleWeek}</b>
-                      {cycleWeek === thisWeekIs && ' (this week)'}
-                    </td>
-                    <td>{usedFor.map(formatOpsDayMonth).join(', ')}</td>
-                    <td>
-                      {meals} of {MEALS_OF_WEEK} meals
-                    </td>
-                    <td>
-                      {gaps === 0 ? (
-                        <Tag color="good">Complete</Tag>
-                      ) : (
-                        <Tag color="warning">{meals > 0 ? `${gaps} gaps` : 'Empty'}</Tag>
-                      )}
-                    </td>
-                    <td>
-                      <Button
-                        size="xs"
-                        variant="default"
-                        aria-label={`${isSupervisor ? 'Edit' : 'View'} week ${cycleWeek}`}
-                        onClick={() => onOpen(cycleWeek)}
-                      >
-                        {isSupervisor ? 'Edit' : 'View'}
-                      </Button>
-                    </td>
+        <div>
+          <Loaded
+            from={cycle}
+            failed="The cycle could not be loaded."
+            isEmpty={({ weeks }) => weeks.length === 0}
+            empty="No cycle weeks yet."
+          >
+            {({ weeks, thisWeekIs }) => (
+              <table className="ml-cycle">
+                <thead>
+                  <tr>
+                    {['Cycle week', 'Used for', 'Meals', 'Status'].map(title => (
+                      <th key={title} scope="col">
+                        {title}
+                      </th>
+                    ))}
+                    <td />
                   </tr>
-                ))}
-              </tbody>
-            </table>
-          )}
-        </Loaded>
+                </thead>
+                <tbody>
+                  {weeks.map(({ cycleWeek, usedFor, meals, gaps }) => (
+                    <tr key={cycleWeek}>
+                      <td>
+                        <b>Week {cycleWeek}</b>
+                        {cycleWeek === thisWeekIs && ' (this week)'}
+                      </td>
+                      <td>{usedFor.map(formatOpsDayMonth).join(', ')}</td>
+                      <td>
+                        {meals} of {MEALS_OF_WEEK} meals
+                      </td>
+                      <td>
+                        {gaps === 0 ? (
+                          <Tag color="good">Complete</Tag>
+                        ) : (
+                          <Tag color="warning">{meals > 0 ? `${gaps} gaps` : 'Empty'}</Tag>
+                        )}
+                      </td>
+                      <td>
+                        <Button
+                          size="xs"
+                          variant="default"
+                          aria-label={`${isSupervisor ? 'Edit' : 'View'} week ${cycleWeek}`}
+                          onClick={() => onOpen(cycleWeek)}
+                        >
+                          {isSupervisor ? 'Edit' : 'View'}
+                        </Button>
+                      </td>
+                    </tr>
+                  ))}
+                </tbody>
+              </table>
+            )}
+          </Loaded>
+        </div>
         <section aria-labelledby={id}>
           <Title order={3} id={id} mb="sm">
             How the cycle works
