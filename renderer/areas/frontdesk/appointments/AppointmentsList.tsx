@@ -31,9 +31,7 @@ const isOver = (row: Appointment) =>
   CLOSED_APPOINTMENT_STATUSES.includes(row.status) || missedAppointments([row]).length > 0;
 
 // The table would sort only the page it has, which looks like more than it is.
-const unsorted = (columns: typeof dayColumns) => columns.map(column => ({ ...column, sortable: false }));
-const pagedDayColumns = unsorted(dayColumns);
-const pagedRangeColumns = unsorted(rangeColumns);
+const pagedRangeColumns = rangeColumns.map(column => ({ ...column, sortable: false }));
 
 interface AppointmentsListProps extends AppointmentHandlers {
   state: AppointmentsPageState;
@@ -100,15 +98,7 @@ function AppointmentTable({ state, ...handlers }: AppointmentsListProps) {
   const { page, size } = listPage;
   const top = useRef<HTMLDivElement>(null);
   const total = whole ? list.rows.length : list.total;
-  const isPaged = total > size;
-  const columns =
-    calendar.mode === 'day'
-      ? isPaged
-        ? pagedDayColumns
-        : dayColumns
-      : isPaged
-        ? pagedRangeColumns
-        : rangeColumns;
+  const columns = whole ? dayColumns : total > size ? pagedRangeColumns : rangeColumns;
   return (
     <div ref={top}>
       <DataTable
