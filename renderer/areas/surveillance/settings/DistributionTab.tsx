@@ -200,8 +200,10 @@ export function DistributionTab({ profile }: { profile: LoadedState<OwnProfile> 
               </Button>
             </Group>
             <Text size="sm" c="dimmed" mt="sm">
-              {formatDay(periodStart)} to {formatDay(periodEnd)}, to{' '}
-              {everybody.length === 1 ? 'one person' : `all ${everybody.length} people`} above.
+              {formatDay(periodStart)} to {formatDay(periodEnd)}
+              {recipients.data &&
+                `, to ${everybody.length === 1 ? 'one person' : `all ${everybody.length} people`} above`}
+              .
             </Text>
           </PageCard>
         </Below>
