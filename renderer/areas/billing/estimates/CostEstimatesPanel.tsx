@@ -18,8 +18,8 @@ import { ViewTabs } from '#ui/page/ViewTabs';
 import { badgeColumn, dayColumn, moneyColumn, patientColumn } from '#ui/table/columns';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
-import { amountOwed } from '../services/amountOwed';
 import { type CostEstimate, estimatesService } from '../services/estimatesService';
+import { useOwed } from '../shared/OwedElsewhere';
 import { PatientLine } from '../shared/PatientLine';
 import { useBillingRights } from '../shared/useBillingRights';
 import { ESTIMATE_STATUSES } from '../vocabulary';
@@ -36,17 +36,16 @@ const columns: Column<CostEstimate>[] = [
 
 /** What speaks against billing an estimate as it stands. */
 function BeforeBilling({ estimate: { validUntil, patientId } }: { estimate: CostEstimate }) {
-  const owed = useLoaded({
-    choice: [patientId],
-    when: patientId !== '',
-    load: signal => amountOwed(patientId, signal),
-  });
+  const owed = useOwed(patientId);
   const { notBilled = 0 } = owed.data ?? {};
   const last = dateOnly(validUntil as DateValue);
   const hints = [
     last !== '' && last < today() && `Valid until ${formatDay(last)} has passed.`,
     notBilled > 0 &&
       `${formatMoney(notBilled)} of this patient is charged already and not billed yet: make sure that nothing is billed twice.`,
+    owed.error !== null &&
+      !owed.data &&
+      'What this patient is charged already could not be loaded: make sure that nothing is billed twice.',
   ].filter(Boolean);
   return (
     <LateNote of={[owed]}>
