@@ -220,6 +220,7 @@ function PatientVisits({ patient }: { patient: HistoryPatient }) {
   const notes = buildClinicalNotes(visits, results.data ?? new Map());
   // Some are written with the results.
   const areNotesKnown = areWhole && areAllThere(results);
+  const areSomeMissing = [...(results.data?.values() ?? [])].includes(null);
 
   return (
     <PageCard title={<PatientLine {...whose} />}>
@@ -230,7 +231,11 @@ function PatientVisits({ patient }: { patient: HistoryPatient }) {
           onChange={setTab}
           options={[
             { value: 'visits', label: 'Visits', count: visits.length },
-            { value: 'notes', label: 'Clinical notes', count: areNotesKnown ? notes.length : undefined },
+            {
+              value: 'notes',
+              label: 'Clinical notes',
+              count: areNotesKnown && !areSomeMissing ? notes.length : undefined,
+            },
             { value: 'bills', label: 'Bills' },
           ]}
         />
@@ -264,8 +269,9 @@ function PatientVisits({ patient }: { patient: HistoryPatient }) {
         {tab === 'notes' && !areNotesKnown && <SkeletonRows />}
         {tab === 'notes' && areNotesKnown && (
           <div className="lab-notes">
+            <MissingParts of={areSomeMissing ? ['notes that were written with some results'] : []} />
             <Timeline
-              empty="Nothing was written about these requests."
+              empty={areSomeMissing ? 'No other notes' : 'Nothing was written about these requests.'}
               events={notes.map(note => ({
                 id: note.id,
                 title: NOTE_TYPES[note.type],
