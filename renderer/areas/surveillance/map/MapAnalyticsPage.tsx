@@ -564,7 +564,7 @@ export function MapAnalyticsPage({ onBack, origin = 'overview' }: MapAnalyticsPa
                 </p>
               )}
               <AreaList
-                key={[metric, from, to].join()}
+                key={[metric, tab, from, to].join()}
                 by={[counted, reports]}
                 figures={figures?.filter(({ code }) => maySee(code)) ?? NONE}
                 onOpen={openDistrict}
