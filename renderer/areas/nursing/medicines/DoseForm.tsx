@@ -223,6 +223,9 @@ export function DoseForm(props: DoseFormProps) {
       <section className="mr-form" aria-label={question}>
         <h2>{question}</h2>
         <SkeletonRows rows={2} />
+        <Button variant="default" onClick={onClose}>
+          Cancel
+        </Button>
       </section>
     );
   if (warning?.over && isGiven)
