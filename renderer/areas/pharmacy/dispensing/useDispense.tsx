@@ -308,7 +308,7 @@ export function useDispense({ user, queue, rows, recalls, isWhole }: UseDispense
       const marked: string[] = [];
       const asksWitness = (line: PrescriptionLine) =>
         line.isControlled && !isWitnessed(line, quantityOf(line, amounts) ?? 0, userId);
-      // Whoever cancels there means all of it: nothing has left the shelf by then.
+      // Whoever cancels there means all that follows. These come first, so only another witnessed one may have left the shelf.
       const inOrder = [...lines].sort((a, b) => Number(asksWitness(b)) - Number(asksWitness(a)));
       let isStopped = false;
       // One after the other: two lines may want the last of the same batch.
