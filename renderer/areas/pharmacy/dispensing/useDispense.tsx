@@ -68,6 +68,7 @@ export interface JustDispensed {
 
 const NO_WITNESS = 'This is a controlled drug — a witness must be recorded before it can be dispensed.';
 const STOPPED = 'Not dispensed: you stopped at the witness.';
+const STILL_UNCLEAR = 'Not sent again. Nobody knows yet whether it was dispensed before.';
 
 /** What may be handed out all the same, once somebody says why. */
 const REASONS: Readonly<Record<string, 'allergyOverrideReason' | 'overrideReason'>> = {
@@ -315,7 +316,7 @@ export function useDispense({ user, queue, rows, recalls, isWhole }: UseDispense
       for (const line of inOrder) {
         const quantity = quantityOf(line, amounts) ?? 0;
         try {
-          if (isStopped) throw new Error(STOPPED);
+          if (isStopped) throw new Error(unclear.get(line.orderId) ? STILL_UNCLEAR : STOPPED);
           const { dispensingId, batchAllocations } = await dispenseQueueLine(row, line, quantity, skipOwing);
           taken.push({ line, ...takenOf(batchAllocations, shown[line.orderId]) });
           handed.current.push({
